@@ -6,13 +6,14 @@ import type { VoiceCallDial } from './VoiceCallDial.ts'
 import { storeCallVoice } from './voices/storedVoice.ts'
 
 /** The one call that a controller can have, from its start to its end. */
-export class CurrentCall extends Store<{ minimized: boolean }> {
+export class CurrentCall extends Store<{ minimized: boolean; isAsked: boolean }> {
   readonly call = new Over<VoiceCallDial>()
   /** The one that still shows has ended. */
   #isOver = false
+  #isAtEar = false
 
   constructor(readonly ctl: MultiNodeController) {
-    super({ minimized: false })
+    super({ minimized: false, isAsked: false })
   }
 
   start = async (dial: VoiceCallDial) => {
@@ -30,6 +31,18 @@ export class CurrentCall extends Store<{ minimized: boolean }> {
   restore = () => this.change({ minimized: false })
   ended = () => {
     this.#isOver = true
+  }
+
+  heardAtEar = (isAtEar: boolean) => {
+    this.#isAtEar = isAtEar
+  }
+
+  /** The call's own task waits for an answer, under its screen; what this returns ends that. */
+  asks = (isNew: boolean) => {
+    // A cheek would answer.
+    if (isNew && !this.#isAtEar) this.minimize()
+    this.change({ isAsked: true })
+    return () => this.change({ isAsked: false })
   }
 }
 

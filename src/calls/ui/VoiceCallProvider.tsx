@@ -32,7 +32,7 @@ export function MobileVoiceCallProvider({ ctl, children }: Props) {
   const [call, setCall] = useState(() => new CurrentCall(ctl))
   // Whoever signs in anew has no part in the call of the one before.
   if (call.ctl !== ctl) setCall(new CurrentCall(ctl))
-  const { minimized } = useStore(call)
+  const { minimized, isAsked } = useStore(call)
   const current = useStore(call.call, ({ now }) => now?.what)
   useEffect(() => resumeSaves(ctl), [ctl])
   useEffect(() => systemClock.after(sessionAheadMs, () => void fetchAhead(loadSession).catch(() => {})), [])
@@ -42,6 +42,7 @@ export function MobileVoiceCallProvider({ ctl, children }: Props) {
         start: (dial) => void call.start(dial),
         restore: call.restore,
         minimize: call.minimize,
+        asks: call.asks,
         active: current !== undefined,
         current,
       }}
@@ -53,6 +54,8 @@ export function MobileVoiceCallProvider({ ctl, children }: Props) {
             {...dial}
             ctl={ctl}
             minimized={minimized}
+            isAsked={isAsked}
+            onEarChange={call.heardAtEar}
             onMinimize={call.minimize}
             onRestore={call.restore}
             onEnd={call.ended}

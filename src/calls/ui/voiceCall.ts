@@ -8,6 +8,8 @@ interface VoiceCalls {
   restore(): void
   /** Gives the page free for something that the user has asked for. */
   minimize(): void
+  /** The call's own task waits for an answer: a new question gets room, unless the phone is at the ear. */
+  asks(isNew: boolean): () => void
   active: boolean
   /** What the call that is going on was started with. */
   current?: Pick<VoiceCallDial, 'host' | 'sessionId'> | undefined

@@ -18,8 +18,22 @@ const { othersWrote, resumeAll } = vi.hoisted(() => ({
 vi.mock('../save/CallSaveQueue.ts', () => ({ callSaveQueue: { othersWrote, resumeAll } }))
 vi.mock('../save/sheet/CallSaveSheet.tsx', () => ({ CallSaveSheet: () => null }))
 vi.mock('./session/VoiceCallSession.tsx', () => ({
-  VoiceCallSession: ({ name, minimized, onMinimize, onEnd, onClose }: VoiceCallSessionProps) => (
-    <section aria-label={`${name}${minimized ? ' minimised' : ''}`}>
+  VoiceCallSession: ({
+    name,
+    minimized,
+    isAsked,
+    onEarChange,
+    onMinimize,
+    onEnd,
+    onClose,
+  }: VoiceCallSessionProps) => (
+    <section aria-label={`${name}${minimized ? ' minimised' : ''}${isAsked ? ' asked' : ''}`}>
+      <button type="button" onClick={() => onEarChange(true)}>
+        to the ear
+      </button>
+      <button type="button" onClick={() => onEarChange(false)}>
+        aloud
+      </button>
       <button type="button" onClick={onMinimize}>
         minimise
       </button>
@@ -60,7 +74,7 @@ const dial = (name: string): VoiceCallDial => ({
 })
 
 function Chat({ name }: { name: string }) {
-  const { active, minimize, restore, start } = useVoiceCall()
+  const { active, asks, minimize, restore, start } = useVoiceCall()
   return (
     <>
       <button type="button" onClick={() => start(dial(name))}>
@@ -68,6 +82,9 @@ function Chat({ name }: { name: string }) {
       </button>
       <button type="button" onClick={minimize}>
         see {name}
+      </button>
+      <button type="button" onClick={() => setTimeout(asks(true), 300)}>
+        {name}’s task asks
       </button>
       {active && (
         <button type="button" onClick={restore}>
@@ -108,6 +125,22 @@ test('one call goes on at a time, until it is closed or somebody else signs in',
   await expect.element(screen.getByRole('region', { name: 'mia' })).toBeVisible()
   await screen.rerender(page(phone().ctl))
   await expect.element(screen.getByRole('region')).not.toBeInTheDocument()
+})
+
+test('what the call’s own task asks gets room, but not at the ear, where a cheek would answer', async () => {
+  const screen = await render(page(phone().ctl))
+  const press = (name: string) => screen.getByRole('button', { name }).click()
+  const shows = (name: string) =>
+    expect.element(screen.getByRole('region', { name, exact: true })).toBeVisible()
+  await press('call mia')
+  await press('to the ear')
+  await press('mia’s task asks')
+  await shows('mia asked')
+  await shows('mia')
+  await press('aloud')
+  await press('mia’s task asks')
+  await shows('mia minimised asked')
+  await shows('mia minimised')
 })
 
 test('whoever doesn’t agree to the use of AI calls nobody', async () => {

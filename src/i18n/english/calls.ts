@@ -45,6 +45,8 @@ export default {
   '最小化': 'Minimize',
   '收起后可继续聊天，通话不会中断': 'Minimize to continue chatting without ending the call',
   'AI 通话 · 声音由 AI 合成': 'AI call · voice is AI-synthesized',
+  '正在录音，结束后保存到 AI 所在的电脑': 'Recording; saved to the AI’s computer after the call',
+  '有事等你答复，最小化通话后可见': 'Something waits for your answer: minimize the call to see it',
   '挂断': 'Hang up',
   '说话即可打断；最小化后，通话仍会继续。': 'Speak to interrupt. The call continues when minimized.',
   '前置摄像头': 'Front camera',

@@ -22,7 +22,7 @@ import type { Form } from './testForms.tsx'
 import type { NextThing } from './testNextThings.tsx'
 import { type Draw, nothing, type Opens, withSendButton } from './testRooms.tsx'
 
-const noCalls = { start: nothing, restore: nothing, minimize: nothing, active: false }
+const noCalls = { start: nothing, restore: nothing, minimize: nothing, asks: () => nothing, active: false }
 
 /** Nobody is on the phone, and whoever is asked agrees to the use of AI. */
 export async function withAssistants(ctl: MultiNodeController, draw: Draw): Promise<Draw> {

@@ -107,6 +107,8 @@ function Call({ ctl }: Here) {
       voiceId=""
       video
       minimized={minimized}
+      isAsked={false}
+      onEarChange={nothing}
       onMinimize={() => setMinimized(true)}
       onRestore={() => setMinimized(false)}
       onEnd={nothing}

@@ -112,7 +112,7 @@ function signedIn(hosts = computers) {
   return ctl
 }
 
-const calls = { active: true, start: vi.fn(), restore: vi.fn(), minimize: vi.fn() }
+const calls = { active: true, start: vi.fn(), restore: vi.fn(), minimize: vi.fn(), asks: vi.fn() }
 
 const show = (ctl = signedIn()) =>
   render(

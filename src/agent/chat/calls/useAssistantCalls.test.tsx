@@ -49,7 +49,7 @@ const button = (name: string) => page.getByRole('button', { name })
 const sheet = page.getByRole('dialog', { name: '选择音色' })
 
 async function open(active: boolean) {
-  const phone = { active, start: vi.fn(), restore: vi.fn(), minimize: vi.fn() }
+  const phone = { active, start: vi.fn(), restore: vi.fn(), minimize: vi.fn(), asks: vi.fn() }
   const at = (isOff: boolean) => (
     <VoiceCallContext value={phone}>
       <Composer isOff={isOff} />

@@ -34,7 +34,7 @@ const Overtaken = ({ chat }: { chat: ConversationCoordinator }) => (
   <OvertakenAnswers ids={useOvertakenAnswers(chat)} />
 )
 
-const calls = { start: vi.fn(), restore: vi.fn(), minimize: vi.fn(), active: false }
+const calls = { start: vi.fn(), restore: vi.fn(), minimize: vi.fn(), asks: vi.fn(), active: false }
 
 async function asked(first: Parameters<RunStore['ask']>[0] = { question }, onPhoneWith?: string) {
   const run = new RunStore()
@@ -275,15 +275,15 @@ test('a request is announced, and whoever answers it by key goes on in the compo
 })
 
 test.each([
-  ['makes room once for each thing that its task waits for', 'mine', 2],
+  ['hears once of each thing that its task waits for', 'mine', 2],
   ['stays as it is when another conversation waits', 'another', 0],
 ])('a call %s', async (_, onPhoneWith, times) => {
-  calls.minimize.mockClear()
+  calls.asks.mockClear()
   const ask = { question: { ...question, questionId: `asked ${onPhoneWith}` } }
   const { run } = await asked(ask, onPhoneWith)
   run.ask({ permission: { ...permission, permissionId: `allows ${onPhoneWith}` } })
   await expect.element(page.getByRole('region', { name: '删除文件夹' })).toBeVisible()
   run.closeAsk(`allows ${onPhoneWith}`)
   await expect.element(button('甲')).toBeVisible()
-  expect(calls.minimize).toHaveBeenCalledTimes(times)
+  expect(calls.asks.mock.calls.filter(([isNew]) => isNew)).toHaveLength(times)
 })

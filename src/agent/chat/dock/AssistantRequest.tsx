@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
 import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
 import { PermissionSheet } from '#attention/answer/PermissionSheet.tsx'
 import { QuestionMiniBar, QuestionSheet } from '#attention/answer/QuestionSheet.tsx'
@@ -21,12 +21,9 @@ interface Props {
 /** What the assistant waits for; a question waits until a permission is settled. */
 export function AssistantRequest({ chat, field }: Props) {
   const { permission, question } = useStore(chat.run, ({ asks }) => asks)
-  const { current, minimize } = useVoiceCall()
+  const { current, asks } = useVoiceCall()
   const isOnPhone = current?.host === chat.binding.host && current.sessionId === chat.binding.id
-  useAnnounced({ permission, question }, () => {
-    // The call's screen lies over what its own task waits for.
-    if (isOnPhone) minimize()
-  })
+  useAnnounced({ permission, question }, isOnPhone ? asks : undefined)
   const [folded, setFolded] = useState<string>()
   /** Back folds a question, or opens it again, once. The next time it leaves, and the question stays open. */
   const [wentBack, setWentBack] = useState<string>()
@@ -109,7 +106,11 @@ export function AssistantRequest({ chat, field }: Props) {
 }
 
 /** What comes while the conversation is out of sight is told by the inbox. */
-function useAnnounced({ permission, question }: OpenAsks, onNew: () => void) {
+function useAnnounced(
+  { permission, question }: OpenAsks,
+  /** The call's screen lies over what its own task waits for. */
+  onCall: ((isNew: boolean) => () => void) | undefined,
+) {
   const tr = useTr()
   const { title, toolName } = permission?.request ?? {}
   const about = permission
@@ -117,10 +118,9 @@ function useAnnounced({ permission, question }: OpenAsks, onNew: () => void) {
     : question && [tr('需要你回答'), question.request.question]
   const id = permission?.permissionId ?? question?.questionId
   const words = about?.filter(Boolean).join(' · ')
-  const tellNew = useEffectEvent(onNew)
+  useEffect(() => (id === undefined ? undefined : onCall?.(!toldRequests.has(id))), [id, onCall])
   useEffect(() => {
     if (id === undefined || !words) return
-    if (!toldRequests.has(id)) tellNew()
     toldRequests.add(id)
     announce(words)
   }, [id, words])

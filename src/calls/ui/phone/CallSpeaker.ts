@@ -12,6 +12,8 @@ export interface SpeakerView {
   label: string
   action: string
   hint?: string
+  /** The phone is held to the head, so whatever lies on the screen is touched. */
+  isAtEar?: true
 }
 
 const hints: Partial<Record<CallRoute, string>> = { bluetooth: '蓝牙耳机', headset: '耳机' }
@@ -41,7 +43,8 @@ export class CallSpeaker {
   view(): SpeakerView {
     if (this.#isOn()) return { isOn: true, label: '免提', action: '切到听筒' }
     const hint = this.#route && hints[this.#route]
-    return { isOn: false, label: hint ? '免提' : '听筒', action: '切到免提', ...(hint && { hint }) }
+    if (hint) return { isOn: false, label: '免提', action: '切到免提', hint }
+    return { isOn: false, label: '听筒', action: '切到免提', ...(this.part.phone && { isAtEar: true }) }
   }
 
   toggle() {

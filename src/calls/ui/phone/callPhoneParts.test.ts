@@ -60,7 +60,7 @@ test('a choice made while the call connects is kept and applied with the microph
   const { parts, phone, store, log } = call()
   expect(parts.snapshot().speaker).toMatchObject({ isOn: true, label: '免提', action: '切到听筒' })
   parts.toggleSpeaker()
-  expect(parts.snapshot().speaker).toMatchObject({ isOn: false, label: '听筒', action: '切到免提' })
+  expect(parts.snapshot().speaker).toMatchObject({ isOn: false, label: '听筒', isAtEar: true })
   expect(phone.setSpeaker).not.toHaveBeenCalled()
   parts.microphoneOpen()
   await settled()

@@ -272,6 +272,7 @@ export class CallSession extends Store<CallSessionView> {
     })
     if (!this.#goesOn()) return
     this.#hasMicrophone = true
+    this.change({ isRecorded: true })
     this.#log.diagnose('mic.open', Number(sound.cancelsEcho()))
     this.#camera?.microphoneOpen()
     this.#phone?.microphoneOpen()

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useStore } from '#ui/useStore.ts'
 import { SpeakerButton } from '../phone/SpeakerButton.tsx'
@@ -12,6 +13,9 @@ export interface VoiceCallSessionProps extends VoiceCallDial {
   /** The controller that started the call. */
   ctl: MultiNodeController
   minimized: boolean
+  /** Its own task waits for an answer. */
+  isAsked: boolean
+  onEarChange: (isAtEar: boolean) => void
   onMinimize: () => void
   onRestore: () => void
   /** It is over, and shows until somebody closes it. */
@@ -21,23 +25,29 @@ export interface VoiceCallSessionProps extends VoiceCallDial {
 
 /** One call from dialling to hanging up, on screen. */
 export function VoiceCallSession(props: VoiceCallSessionProps) {
-  const { ctl, minimized, onMinimize, onRestore, onEnd, onClose, ...dial } = props
+  const { ctl, minimized, isAsked, onEarChange, onMinimize, onRestore, onEnd, onClose, ...dial } = props
+  const tr = useTr()
   const [session] = useState(() => new CallSession(ctl, dial, thisPhone))
   useEffect(session.start, [session])
   useEffect(() => (minimized ? session.minimize() : session.restore()), [session, minimized])
-  const { phone, recordingNote, ...view } = useStore(session)
+  const { phone, isRecorded, recordingNote, ...view } = useStore(session)
   const isOver = isCallOver(view)
+  const isAtEar = phone?.speaker?.isAtEar === true
+  useEffect(() => onEarChange(isAtEar), [isAtEar, onEarChange])
   const tellEnd = useEffectEvent(onEnd)
   useEffect(() => {
     if (isOver) tellEnd()
   }, [isOver])
+  const recording = recordingNote ?? (isRecorded && !isOver && tr('正在录音，结束后保存到 AI 所在的电脑'))
   return (
     <VoiceCallView
       {...view}
       name={session.name}
       title={dial.title}
       minimized={minimized}
-      note={[recordingNote, phone?.note].filter(Boolean).join(' · ')}
+      note={[isAsked && !isOver && tr('有事等你答复，最小化通话后可见'), recording, phone?.note]
+        .filter(Boolean)
+        .join(' · ')}
       overlayPrompt={phone?.offersOverlay ?? false}
       extraActions={
         phone?.speaker && (

@@ -43,6 +43,8 @@ export interface CallSessionView {
   error?: string | undefined
   notice?: string | undefined
   cue?: string | undefined
+  isRecorded?: boolean
+  /** Why it isn't, or no longer. */
   recordingNote?: string | undefined
   camera?: CallCameraState | undefined
   phone?: CallPhoneView
