@@ -135,7 +135,8 @@ export function OutboundCallCard({ args, index = 0, who }: Props) {
                 {' · '}
                 {formatText(tr, texts.nextRetry, {
                   time: formatCallTime(nextRetry.scheduledAt, now, locale),
-                })}
+                })}{' '}
+                {tr(texts.beijingTime)}
               </span>
             )}
             {canAct && (

@@ -89,7 +89,7 @@ function usePlan(view: CallResultView) {
   return joined([
     tries,
     scheduledAt !== undefined &&
-      formatText(tr, callCardTexts.scheduledAt, { time: formatCallTime(scheduledAt, now, locale) }),
+      `${formatText(tr, callCardTexts.scheduledAt, { time: formatCallTime(scheduledAt, now, locale) })} ${tr(callCardTexts.beijingTime)}`,
     batchId !== undefined && place,
   ])
 }
