@@ -4,6 +4,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { useTimeZone } from '#ui/useToday.ts'
 import { oaPersonName } from '../approvals/approvalTexts.ts'
 import { AnnouncementBody } from './AnnouncementBody.tsx'
 import styles from './AnnouncementEntry.module.css'
@@ -32,10 +33,11 @@ export function AnnouncementEntry(props: Props) {
   const { announcement, isCovered, isOpen, onManage, onReaders, onRetryRead, onSeen, onToggle } = props
   const tr = useTr()
   const locale = useLocale()
+  const timeZone = useTimeZone()
   const { author, body, createdAt, isUnread, title, updatedAt } = announcement
   const titleId = useId()
   const summary = announcementReadSummary(announcement, tr)
-  const edited = new Date(updatedAt).toLocaleString(oaLocaleTag(locale))
+  const edited = new Date(updatedAt).toLocaleString(oaLocaleTag(locale), { timeZone })
   return (
     <Card>
       <article className={styles.entry} data-open={isOpen || undefined} data-unread={isUnread || undefined}>
@@ -46,7 +48,7 @@ export function AnnouncementEntry(props: Props) {
             </span>
             <span className={styles.about}>
               <span>{oaPersonName(author)}</span>
-              <time>{announcementTime(createdAt, locale)}</time>
+              <time>{announcementTime(createdAt, locale, timeZone)}</time>
               {updatedAt > createdAt && <span title={edited}>{tr('已编辑')}</span>}
               <span>{summary}</span>
               {isUnread && <strong>{tr('未读')}</strong>}

@@ -46,8 +46,8 @@ export function readAnnouncement(value: unknown): OaAnnouncement | undefined {
 
 export const oaLocaleTag = (locale: Locale) => (locale === 'zh' ? 'zh-CN' : 'en-US')
 
-export const announcementTime = (time: number, locale: Locale) =>
-  new Intl.DateTimeFormat(oaLocaleTag(locale), { hour: '2-digit', minute: '2-digit' }).format(time)
+export const announcementTime = (time: number, locale: Locale, timeZone: string) =>
+  new Intl.DateTimeFormat(oaLocaleTag(locale), { timeZone, hour: '2-digit', minute: '2-digit' }).format(time)
 
 export function announcementDayLabel(time: number, locale: Locale, now: number) {
   const isThisYear = new Date(time).getFullYear() === new Date(now).getFullYear()

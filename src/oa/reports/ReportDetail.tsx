@@ -10,6 +10,7 @@ import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useTimeZone } from '#ui/useToday.ts'
 import { oaPersonName } from '../approvals/approvalTexts.ts'
 import { OaErrorRetry } from '../kit/OaErrorRetry.tsx'
 import type { Organisation } from '../Organisation.ts'
@@ -143,6 +144,7 @@ export function ReportDetail({ organisation, report: opened, kept, say, onBack, 
 function ReportText({ report }: { report: OaReport }) {
   const tr = useTr()
   const locale = useLocale()
+  const timeZone = useTimeZone()
   const { author, body, createdAt, kind, title, to, updatedAt } = report
   return (
     <Card>
@@ -152,7 +154,7 @@ function ReportText({ report }: { report: OaReport }) {
           <div className={styles.who}>
             <strong>{oaPersonName(author)}</strong> {author.realName && <span>{author.username}</span>}
             <small>
-              {reportKindLabel(kind, tr)} · {formatReportTime(createdAt, locale)}
+              {reportKindLabel(kind, tr)} · {formatReportTime(createdAt, locale, timeZone)}
             </small>
           </div>
         </div>
@@ -163,7 +165,7 @@ function ReportText({ report }: { report: OaReport }) {
         <p className={styles.note}>
           {updatedAt > createdAt && (
             <span>
-              {tr('编辑于')} {formatReportTime(updatedAt, locale)}
+              {tr('编辑于')} {formatReportTime(updatedAt, locale, timeZone)}
             </span>
           )}
           <span>{to.length > 0 ? `${tr('提交给')} ${to.join('、')}` : tr('未指定接收人')}</span>

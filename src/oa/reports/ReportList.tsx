@@ -10,6 +10,7 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useTimeZone } from '#ui/useToday.ts'
 import { oaPersonName } from '../approvals/approvalTexts.ts'
 import { OaPageHeader } from '../kit/OaPageHeader.tsx'
 import type { Organisation } from '../Organisation.ts'
@@ -139,13 +140,14 @@ export function ReportList({ organisation, desk, onBack, onSwitchOrg, onWrite }:
 function ReportRow({ report, onOpen }: { report: OaReport; onOpen: () => void }) {
   const tr = useTr()
   const locale = useLocale()
+  const timeZone = useTimeZone()
   return (
     <button type="button" className={styles.row} onClick={onOpen}>
       <PersonFace person={report.author} size={40} />
       <span className={styles.main}>
         <span className={styles.about}>
           <span className={styles.name}>{oaPersonName(report.author)}</span>
-          <time>{formatReportTime(report.createdAt, locale)}</time>
+          <time>{formatReportTime(report.createdAt, locale, timeZone)}</time>
         </span>
         <strong className={styles.title}>{report.title}</strong>
         <span className={styles.body} dir="auto">

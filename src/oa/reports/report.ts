@@ -101,8 +101,9 @@ const scopeLabels = { all: '全部汇报', toMe: '提交给我', mine: '我提�
 
 export const reportScopeLabel = (scope: ReportScope, tr: Translate) => tr(scopeLabels[scope])
 
-export const formatReportTime = (time: number, locale: Locale) =>
+export const formatReportTime = (time: number, locale: Locale, timeZone: string) =>
   new Intl.DateTimeFormat(locale === 'zh' ? 'zh-CN' : 'en-US', {
+    timeZone,
     year: 'numeric',
     month: '2-digit',
     day: '2-digit',

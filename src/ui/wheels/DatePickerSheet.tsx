@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { formatFieldValue, parseDateTime } from '#shared/office/fieldDates.ts'
 import { type Close, Opened, useOver } from '../layers/Over.tsx'
 import { PickerButton } from '../sheets/PickerButton.tsx'
+import { useToday } from '../useToday.ts'
 import { dateTimeValue, formatDayKey, pickerDateList } from './dates.ts'
 import { PickerSheet } from './PickerSheet.tsx'
 import { TimeWheels } from './TimeWheels.tsx'
@@ -77,11 +78,13 @@ interface SheetProps {
 
 function DateSheet({ opening, onChange, withTime, clearable, title, close }: SheetProps) {
   const tr = useTr()
+  const today = useToday()
   const start = parseDateTime(opening)
-  const [day, setDay] = useState(() => start?.date ?? formatDayKey(new Date()))
+  const [openedOn] = useState(() => new Date())
+  const [day, setDay] = useState(start?.date ?? formatDayKey(openedOn))
   const [hour, setHour] = useState(start?.time ? Number(start.time.slice(0, 2)) : 9)
   const [minute, setMinute] = useState(start?.time ? Number(start.time.slice(3, 5)) : 0)
-  const days = pickerDateList(tr, start?.date)
+  const days = pickerDateList(tr, start?.date, new Date(today), openedOn)
   return (
     <PickerSheet
       title={title}

@@ -4,6 +4,7 @@ import { Button } from '../kit/Button.tsx'
 import { Chip } from '../kit/Chip.tsx'
 import type { Close } from '../layers/Over.tsx'
 import { Sheet } from '../sheets/Sheet.tsx'
+import { useToday } from '../useToday.ts'
 import { dateTimeValue, formatDayKey, upcomingDateList, withDay } from './dates.ts'
 import { TimeWheels } from './TimeWheels.tsx'
 import { WheelColumn } from './WheelColumn.tsx'
@@ -44,7 +45,9 @@ export function DueTimeSheet({ value, onPick, onClose }: Props) {
   const tr = useTr()
   const [moment, setMoment] = useState(() => (value ? readMoment(value) : inHours(1)))
   const [keptDay] = useState(moment.day)
-  const days = withDay(upcomingDateList(tr), keptDay)
+  const today = useToday()
+  const [openedOn] = useState(() => new Date())
+  const days = withDay(upcomingDateList(tr, new Date(today), openedOn), keptDay)
   const change = (part: Partial<Moment>) => setMoment((before) => ({ ...before, ...part }))
   const finish = (picked: string) => {
     onPick(picked)

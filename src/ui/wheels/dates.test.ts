@@ -29,6 +29,17 @@ test('the days of a form reach back as well and keep a far value in its place', 
   expect(pickerDateList(chinese, '2031-01-02', today).at(-1)?.key).toBe('2031-01-02')
 })
 
+test('a wheel that stays open overnight keeps its rows, and calls none of them what it no longer is', () => {
+  const openedOn = new Date(2026, 5, 8, 23, 59)
+  const names = (rows: readonly { label: string }[]) => rows.slice(0, 3).map(({ label }) => label)
+  expect(names(upcomingDateList(chinese, today, openedOn))).toEqual(['昨天', '今天', '明天'])
+  expect(names(pickerDateList(chinese, undefined, today, openedOn).slice(365))).toEqual([
+    '昨天',
+    '今天',
+    '明天',
+  ])
+})
+
 test.each(['America/New_York', 'Atlantic/Azores', 'America/Santiago', 'Asia/Beirut'])(
   'each day stands once where clocks change: %s',
   (zone) => {

@@ -28,12 +28,23 @@ export const dateTimeValue = (day: string, hour: number, minute: number, withTim
 /** The month counts from 0. */
 export const monthValue = (year: number, month: number) => `${year}-${twoDigits(month + 1)}`
 
-/** Calendar days around today; one of 23 or 25 hours counts once like any other. */
-function dayRows(today: Date, first: number, last: number, label: (day: Date, distance: number) => string) {
+const dayMs = 24 * 3_600_000
+
+/**
+ * Calendar days around the one on which the wheel was opened, so that none moves overnight; one of 23 or 25 hours counts
+ * once like any other.
+ */
+function dayRows(
+  today: Date,
+  openedOn: Date,
+  [first, last]: readonly [number, number],
+  label: (day: Date, distance: number) => string,
+) {
   const rows: WheelRow[] = []
-  for (let distance = first; distance <= last; distance++) {
-    const day = new Date(today.getFullYear(), today.getMonth(), today.getDate() + distance)
-    rows.push({ key: formatDayKey(day), label: label(day, distance) })
+  const start = new Date(today).setHours(0, 0, 0, 0)
+  for (let place = first; place <= last; place++) {
+    const day = new Date(openedOn.getFullYear(), openedOn.getMonth(), openedOn.getDate() + place)
+    rows.push({ key: formatDayKey(day), label: label(day, Math.round((day.getTime() - start) / dayMs)) })
   }
   return rows
 }
@@ -50,12 +61,17 @@ function dayLabel(day: Date, distance: number, tr: Translate) {
 }
 
 /** Today and the year after it. */
-export const upcomingDateList = (tr: Translate, today = new Date()): readonly WheelRow[] =>
-  dayRows(today, 0, 365, (day, distance) => dayLabel(day, distance, tr))
+export const upcomingDateList = (tr: Translate, today = new Date(), openedOn = today): readonly WheelRow[] =>
+  dayRows(today, openedOn, [0, 365], (day, distance) => dayLabel(day, distance, tr))
 
 /** The year before and after today; `selected` has a row of its own when it lies further away. */
-export function pickerDateList(tr: Translate, selected?: string, today = new Date()): readonly WheelRow[] {
-  const rows = dayRows(today, -dateWheelSpanDays, dateWheelSpanDays, (day, distance) =>
+export function pickerDateList(
+  tr: Translate,
+  selected?: string,
+  today = new Date(),
+  openedOn = today,
+): readonly WheelRow[] {
+  const rows = dayRows(today, openedOn, [-dateWheelSpanDays, dateWheelSpanDays], (day, distance) =>
     nearDays.has(distance)
       ? dayLabel(day, distance, tr)
       : `${day.getFullYear()}年${dayLabel(day, distance, tr)}`,

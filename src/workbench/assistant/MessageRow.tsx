@@ -1,6 +1,7 @@
 import { isBlank } from '#shared/text/whitespace.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { useTimeZone } from '#ui/useToday.ts'
 import type { FileClient } from '../files/FileClient.ts'
 import type { AssistantAction } from '../records/assistant.ts'
 import { GroupMarkdown } from '../texts/GroupMarkdown.tsx'
@@ -20,14 +21,15 @@ interface Props {
 
 const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
 
-function assistantTimeText(at: number) {
+function assistantTimeText(at: number, timeZone: string) {
   const time = new Date(at)
-  return Number.isNaN(time.getTime()) ? '' : time.toLocaleTimeString(undefined, clock)
+  return Number.isNaN(time.getTime()) ? '' : time.toLocaleTimeString(undefined, { ...clock, timeZone })
 }
 
 export function MessageRow({ message, files, ...failure }: Props) {
   const { actions, at, error, images = [], role, text } = message
-  const time = <time className={styles.time}>{assistantTimeText(at)}</time>
+  const timeZone = useTimeZone()
+  const time = <time className={styles.time}>{assistantTimeText(at, timeZone)}</time>
   if (role === 'user')
     return (
       <div className={styles.question}>

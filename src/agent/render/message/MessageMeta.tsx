@@ -7,6 +7,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { copyAndToast } from '#ui/layers/toast.ts'
 import { SaveToNotebookButton } from '#ui/texts/SaveToNotebookButton.tsx'
+import { useTimeZone } from '#ui/useToday.ts'
 import { Speak } from '#voice/speech/Speak.tsx'
 import { ChatCtlContext, ForwardContext, type Forwarded, ReceiptStateContext } from '../contexts.ts'
 import { MessageReceipt } from './MessageReceipt.tsx'
@@ -35,12 +36,13 @@ export function MessageMeta({ createdAt, text: written, speed, aiGenerated, forw
   const ctl = useContext(ChatCtlContext)
   const receipt = useContext(ReceiptStateContext)
   const forward = useContext(ForwardContext)
+  const timeZone = useTimeZone()
   const text = placesByName(written)
   const hasText = !isBlank(text)
   const isWorthForwarding = forwarded && (!isBlank(forwarded.text) || forwarded.images?.length)
   const copy = () =>
     void copyAndToast(aiGenerated ? appendAiGeneratedFooter(text, tr(aiGeneratedFooter)) : text)
-  const facts = [clockOf(createdAt), speed].filter(Boolean).join(' · ')
+  const facts = [clockOf(createdAt, timeZone), speed].filter(Boolean).join(' · ')
   const button = (icon: IconName, label: string, onPress: (() => void) | undefined) =>
     onPress && <MetaButton icon={icon} label={label} large={!aiGenerated} onPress={onPress} />
   return (
@@ -81,9 +83,9 @@ function MetaButton({ icon, label, large, onPress }: ButtonProps) {
   )
 }
 
-function clockOf(at: number | undefined) {
+function clockOf(at: number | undefined, timeZone: string) {
   const date = new Date(at ?? Number.NaN)
   return Number.isNaN(date.getTime())
     ? ''
-    : date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' })
+    : date.toLocaleTimeString(undefined, { timeZone, hour: '2-digit', minute: '2-digit' })
 }
