@@ -1,4 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useLocale } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { prefersReducedMotion, watchReducedMotion } from '#ui/motion.ts'
 import { type CountingMotion, CreditsCount } from './CreditsCount.ts'
@@ -26,6 +27,7 @@ export const CreditsCounter = (props: Props) => <Counter key={props.scope} {...p
 
 /** A balance that counts up when credits arrive. */
 function Counter({ balance, scope, unit }: Props) {
+  const locale = useLocale()
   const [count] = useState(() => new CreditsCount(scope, motion))
   const { figure, grant } = useSyncExternalStore(count.subscribe, count.snapshot)
   useEffect(() => count.follow(balance), [count, balance])
@@ -36,11 +38,11 @@ function Counter({ balance, scope, unit }: Props) {
     <span className={styles.counter}>
       <span className={styles.figures}>
         <span className={figure === undefined ? undefined : styles.covered}>
-          {balance?.toLocaleString() ?? '–'}
+          {balance?.toLocaleString(locale) ?? '–'}
         </span>
         {figure !== undefined && (
           <span className={styles.moving} aria-hidden>
-            {figure.toLocaleString()}
+            {figure.toLocaleString(locale)}
           </span>
         )}
       </span>
@@ -48,7 +50,7 @@ function Counter({ balance, scope, unit }: Props) {
       <span role="status">
         {granted && (
           <span key={granted.id} className={styles.grant}>
-            +{Number(granted.credits).toLocaleString()}
+            +{Number(granted.credits).toLocaleString(locale)}
           </span>
         )}
       </span>

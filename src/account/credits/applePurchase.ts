@@ -3,7 +3,7 @@ import { type StoreKitPlugin, storeKitPlugin } from '#platform/plugins/storeKit.
 import { accountKeyOf } from '#relay/http/requests.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import { timedRequest } from '#relay/http/timedRequest.ts'
-import { isUncertain } from '#shared/isUncertain.ts'
+import { isPassing } from '#shared/isUncertain.ts'
 import { parseJson } from '#shared/json.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { ApplePurchaseNotes } from './ApplePurchaseNotes.ts'
@@ -40,7 +40,7 @@ export async function verifyApplePurchase(
   const json = parseJson(text)
   const { credited, error, duplicate, credits } = isRecord(json) ? json : {}
   // Trouble at the relay or with the sign-in says nothing about the purchase, which is paid for.
-  if (isUncertain({ status }) || status === 401 || status === 429) return 'failed'
+  if (isPassing({ status })) return 'failed'
   if (status >= 300 || credited !== true) return filledText(error) ?? 'failed'
 
   if (transactionId) await store?.finish({ transactionId }).catch(() => {})

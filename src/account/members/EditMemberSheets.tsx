@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useTr } from '#i18n/locale.ts'
+import { useLocale, useTr } from '#i18n/locale.ts'
 import type { Close } from '#ui/layers/Over.tsx'
 import { SheetForm } from '../SheetForm.tsx'
 import styles from './MemberForms.module.css'
@@ -36,13 +36,14 @@ function useChange({ member, act }: Pick<Props, 'member' | 'act'>) {
 
 export function CapSheet({ member, busy, act, onDone, close }: Props) {
   const tr = useTr()
+  const locale = useLocale()
   const [cap, setCap] = useState(member.quotaMonthly > 0 ? String(member.quotaMonthly) : '')
   const { error, setError, change } = useChange({ member, act })
   const save = async () => {
     if (!isMonthlyCap(cap)) return setError(tr('月限额要是 0 或正整数'))
     if (await change({ quotaMonthly: parseMonthlyCap(cap) })) onDone(tr('已保存'))
   }
-  const used = `${tr('本月已用')} ${Math.round(member.monthUsed).toLocaleString()};`
+  const used = `${tr('本月已用')} ${Math.round(member.monthUsed).toLocaleString(locale)};`
   return (
     <SheetForm
       title={`${tr('修改月限额')} · ${member.username}`}

@@ -108,15 +108,11 @@ export const subAccountNoteLength = 60
 export const subAccountPasswordLength = 8
 
 /** What is typed as a monthly cap, in whole credits; 0 for none. */
-export function parseMonthlyCap(text: string) {
-  const cap = Number(text.trim())
-  return Number.isFinite(cap) && cap > 0 ? Math.round(cap) : 0
-}
+export const parseMonthlyCap = (text: string) => (isMonthlyCap(text) ? Number(text.trim()) : 0)
 
-export function isMonthlyCap(text: string) {
-  const cap = Number(text.trim())
-  return Number.isFinite(cap) && cap >= 0
-}
+/** Digits alone: "10.000" is ten thousand to some, and ten to others. */
+export const isMonthlyCap = (text: string) =>
+  /^\d*$/.test(text.trim()) && Number.isSafeInteger(Number(text.trim()))
 
 export interface SubAccountForm {
   name: string

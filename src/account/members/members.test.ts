@@ -34,18 +34,19 @@ test.each([
   [{ name: 'a'.repeat(25) }, 'name'],
   [{ name: 'a.b' }, 'name'],
   [{ password: '1234567' }, 'password'],
-  [{ cap: '12.6' }, undefined],
+  [{ cap: '12.6' }, 'quota'],
   [{ cap: '-1' }, 'quota'],
   [{ cap: 'ten' }, 'quota'],
+  [{ cap: '10.000' }, 'quota'],
+  [{ cap: '10,000' }, 'quota'],
 ])('of a form with %j this is wrong: %s', (given, wrong) =>
   expect(validateSubAccountForm({ ...form, ...given })).toBe(wrong),
 )
 
 test.each([
-  ['12.6', 13],
-  ['0.4', 0],
   ['', 0],
   [' 20 ', 20],
+  ['10000', 10_000],
 ])('the cap "%s" is saved as %d', (text, cap) => expect(parseMonthlyCap(text)).toBe(cap))
 
 test.each([

@@ -4,7 +4,7 @@ import { isNativeApp } from '#platform/native.ts'
 import { openTabOnTap } from '#platform/tabOnTap.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
-import { filledText } from '#shared/records.ts'
+import { filledText, idOf } from '#shared/records.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { announceCredits, type CreditsController } from '../creditGrants.ts'
 import { cardChannel } from './cardChannel.ts'
@@ -65,7 +65,7 @@ export class CardCheckout {
       page.close()
       return reply && refusal(reply)
     }
-    const session = filledText(reply.ok.id)
+    const session = idOf(reply.ok.id)
     if (session) this.#begun.add(session)
     try {
       await page.show(url)

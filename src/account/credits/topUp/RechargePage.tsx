@@ -1,5 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import { useTr } from '#i18n/locale.ts'
+import { useLocale, useTr } from '#i18n/locale.ts'
 import { isIos, isNativeApp } from '#platform/native.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -131,6 +131,7 @@ function AppStorePage(props: Props) {
 
 function RelayPage(props: Props) {
   const tr = useTr()
+  const locale = useLocale()
   const [topUp] = useState(() => new RelayTopUp(props.ctl))
   const view = useStore(topUp)
   const { ready, tiers, wechat, checkoutUrl, method, busy, note, isChecking } = view
@@ -139,7 +140,7 @@ function RelayPage(props: Props) {
   const isWechatMissing = isNativeApp && wechat === false && (method === 'wechat' || !ready)
   const offers = tiers.map((tier) => ({
     ...tier,
-    price: isWechat ? `¥${tier.amountRmb ?? ''}` : tierPriceText(tier),
+    price: isWechat ? `¥${tier.amountRmb ?? ''}` : tierPriceText(tier, locale),
   }))
 
   const body = () => {

@@ -23,7 +23,7 @@ test.each([
   [{ priceText: 'About $5', priceCents: 1 }, 'About $5'],
   [{ priceCents: 1999, currency: 'usd' }, '$19.99'],
   [{ priceCents: 1050, currency: 'no currency' }, '¥10.5'],
-])('the price of %j is %s', (tier, text) => expect(tierPriceText(tier)).toBe(text))
+])('the price of %j is %s', (tier, text) => expect(tierPriceText(tier, 'en')).toBe(text))
 
 test('more credits are drawn higher, up to four boards', () => {
   const offers = [50, 10, 10, 20, 30, 40].map((credits) => ({ credits }))

@@ -1,3 +1,4 @@
+import type { Locale } from '#i18n/locale.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 
 /** A package that the relay sells. */
@@ -56,15 +57,14 @@ export function pricedProducts(listed: unknown, priced: readonly { id: string; d
 export const productIds = (listed: unknown) => readRows(listed, readOffer).map(({ id }) => id)
 
 /** The price of a package for those who pay by card. */
-export function tierPriceText({
-  priceText,
-  priceCents = 0,
-  currency = 'CNY',
-}: Pick<CreditTier, 'priceText' | 'priceCents' | 'currency'>) {
+export function tierPriceText(
+  { priceText, priceCents = 0, currency = 'CNY' }: Pick<CreditTier, 'priceText' | 'priceCents' | 'currency'>,
+  locale: Locale,
+) {
   if (priceText) return priceText
   const amount = priceCents / 100
   try {
-    return new Intl.NumberFormat(undefined, { style: 'currency', currency }).format(amount)
+    return new Intl.NumberFormat(locale, { style: 'currency', currency }).format(amount)
   } catch {
     return `¥${amount}`
   }

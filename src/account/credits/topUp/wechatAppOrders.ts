@@ -5,7 +5,7 @@ import { randomId } from '#platform/randomId.ts'
 import { type AccountResult, accountKeyOf, accountRequest } from '#relay/http/requests.ts'
 import { sameSignIn } from '#relay/http/signIn.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, idOf, isRecord } from '#shared/records.ts'
 import { announceCredits, type CreditsController, relayBaseOf } from '../creditGrants.ts'
 import type { PayNote } from './payNote.ts'
 import { type WechatAppOrder, WechatOrderRecords } from './WechatOrderRecords.ts'
@@ -65,7 +65,7 @@ export function createWechatAppOrders(
       return { text: tr('订单已关闭') }
     }
     const reply = bodyOf(answer)
-    if (reply.orderId !== orderId) throw unchecked()
+    if (idOf(reply.orderId) !== orderId) throw unchecked()
     switch (reply.status) {
       case 'pending':
         return
@@ -99,7 +99,7 @@ export function createWechatAppOrders(
     const refused = () => new Error(tr('创建支付会话失败'))
     if (!records.keep(order)) throw refused()
     const reply = bodyOf(await ask('POST', ordersPath, { tierId, channel: 'app', requestId }))
-    const orderId = filledText(reply.orderId)
+    const orderId = idOf(reply.orderId)
     if (!orderId || (order.orderId && orderId !== order.orderId)) throw refused()
     const made = { ...order, orderId }
     records.keep(made)
