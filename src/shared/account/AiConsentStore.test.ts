@@ -120,6 +120,13 @@ describe('the first use of AI', () => {
     expect(stored()).toEqual({ version: 'ai-2', at: 5, surface: 'settings', synced: true })
   })
 
+  test('reads what the relay has before each card: the other phone may have agreed meanwhile', async () => {
+    await store.refresh()
+    answers.get = state({ accepted: true })
+    await store.ensure()
+    expect(cards).toHaveLength(0)
+  })
+
   test('takes a no for two seconds, unless asked afresh', async () => {
     const uses = [store.ensure(), store.ensure()]
     await clock.advance(0)

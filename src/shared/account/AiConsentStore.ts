@@ -161,15 +161,14 @@ export class AiConsentStore {
       if (!fetched) void this.refresh()
       return
     }
-    if (!fetched) {
-      const reading = this.refresh()
-      // Whoever agreed to newer words than this app's only has to wait for the relay to say so.
-      await (this.snapshot().local?.synced ? reading : this.#patiently(reading))
-      if (account !== this.#accountKey()) throw this.#declined()
-      if (this.snapshot().accepted) return
-    }
-    const refusal = this.#refusal
-    if (refusal?.account === account && this.#now() - refusal.at < refusalLastsMs) throw this.#declined()
+    if (this.#hasJustRefused(account)) throw this.#declined()
+    // The user may have agreed on another device a moment ago.
+    const reading = this.refresh()
+    // Whoever agreed to newer words than this app's only has to wait for the relay to say so.
+    await (!fetched && this.snapshot().local?.synced ? reading : this.#patiently(reading))
+    if (account !== this.#accountKey()) throw this.#declined()
+    if (this.snapshot().accepted) return
+    if (this.#hasJustRefused(account)) throw this.#declined()
 
     const agreed = await this.askOnce()
     if (account !== this.#accountKey()) throw this.#declined()
@@ -181,6 +180,9 @@ export class AiConsentStore {
     // It counts from here on; the relay hears of it in its own time.
     if (!this.snapshot().accepted) void this.agree(surface)
   }
+
+  #hasJustRefused = (account: string) =>
+    this.#refusal?.account === account && this.#now() - this.#refusal.at < refusalLastsMs
 
   #patiently(reading: Promise<void>) {
     const { clock = systemClock } = this.options
