@@ -139,7 +139,7 @@ test('over an outage the turn goes on, and what was sent meanwhile follows it in
   await app.context().setOffline(true)
   await say(app, '第一条')
   await say(app, '第二条')
-  await expect(app.getByText('联网后送达')).toHaveCount(2)
+  await expect(app.getByText('联网后，打开本应用即送达')).toHaveCount(2)
   await field(app).fill('草稿')
   await app.context().setOffline(false)
   await expect(app.getByText('排队中')).toHaveCount(2)

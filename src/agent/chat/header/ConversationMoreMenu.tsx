@@ -74,7 +74,13 @@ export function ConversationMoreMenu({
       onSelect: onBrowser,
     })
   if (isColleague) items.push({ label: tr('开始新话题'), icon: 'squarePencil', onSelect: onNewTopic })
-  else if (onNewChat) items.push({ label: tr('新对话'), icon: 'squarePencil', onSelect: onNewChat })
+  else if (onNewChat)
+    items.push({
+      label: tr('新对话'),
+      ...(world === 'workspace' && { note: tr('归档当前，开始新的') }),
+      icon: 'squarePencil',
+      onSelect: onNewChat,
+    })
   // An assistant in the cloud has no such links.
   if (world === 'code' && !isCloudHost && messages.length > 0)
     items.push({

@@ -31,7 +31,11 @@ export function WaitingMessages({ chat }: { chat: ConversationCoordinator }) {
   )
 }
 
-const waitsFor = { away: '电脑上线后送达', 'no link': '联网后送达', there: '正在确认送达…' } as const
+const waitsFor = {
+  away: '电脑上线后，打开本应用即送达',
+  'no link': '联网后，打开本应用即送达',
+  there: '正在确认送达…',
+} as const
 
 function PendingInsertRow({ chat, message }: { chat: ConversationCoordinator; message: PendingUserMessage }) {
   const tr = useTr()
