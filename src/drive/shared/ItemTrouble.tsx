@@ -38,7 +38,7 @@ export function ItemTrouble({ item, view }: Props) {
           {tr('放弃修改')}
         </Button>
       )}
-      {!view.gone && (
+      {!view.gone && !adrift && (
         <Button kind="text" size="small" busy={isBusy} onClick={() => void retry()}>
           {tr('重试')}
         </Button>
