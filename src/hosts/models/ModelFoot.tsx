@@ -16,7 +16,7 @@ export interface ModelFootProps {
   }
   /** Whether the model thinks at all. */
   thinking?: { locked: boolean; on: boolean; onChange: (on: boolean) => void }
-  /** What the choice changes. */
+  /** What the choice of a model changes. */
   hint: string
 }
 
@@ -32,6 +32,9 @@ export function ModelFoot({ effort, thinking, hint }: ModelFootProps) {
   const levels = reasoningEfforts.filter((level) => !effort?.adaptive || level !== 'fast')
   return (
     <>
+      <p className={styles.hint}>
+        {hint} · {tr('选中即保存，下一条消息起生效')}
+      </p>
       {thinking && (
         // biome-ignore lint/a11y/noLabelWithoutControl: the switch is the control.
         <label className={styles.level}>
@@ -41,7 +44,10 @@ export function ModelFoot({ effort, thinking, hint }: ModelFootProps) {
       )}
       {effort && (
         <div className={styles.level}>
-          {tr('推理等级')}
+          <span>
+            {tr('推理等级')}
+            <small className={styles.reach}>{tr('这台电脑的所有对话')}</small>
+          </span>
           {effort.unsupported ? (
             <span className={styles.unsupported}>{effort.unsupported}</span>
           ) : (
@@ -56,9 +62,6 @@ export function ModelFoot({ effort, thinking, hint }: ModelFootProps) {
           )}
         </div>
       )}
-      <p className={styles.hint}>
-        {hint} · {tr('选中即保存，下一条消息起生效')}
-      </p>
     </>
   )
 }

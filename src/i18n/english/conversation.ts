@@ -87,6 +87,7 @@ export default {
   '只改「{name}」的模型': 'Only changes {name}\'s model',
   '只改这位同事的模型': 'Only changes this colleague\'s model',
   '改这条新对话，以后新建也用它': 'Changes this new conversation, and new ones after it',
+  '这台电脑的所有对话': 'All conversations of this computer',
   '只改这条对话': 'Only changes this conversation',
   '模型没有保存成功：': 'Couldn\'t save the model: ',
   '这台电脑是命令行宿主（pemberlo serve），不跑融合商议': 'This computer is a command-line host (pemberlo serve) and does not run Quorvane',

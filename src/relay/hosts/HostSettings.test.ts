@@ -119,17 +119,17 @@ test('another computer has another chat model, whatever is still being saved', a
   expect([await change, ctl.chatModel]).toEqual([false, 'luna'])
 })
 
-test("an effort that is being saved isn't overruled by the computer", async () => {
-  ctl.setReasoningEffort('deep')
-  ctl.setReasoningEffort('ultra')
+test("an effort that is being saved isn't overruled by the computer, unless it refuses", async () => {
+  void ctl.setReasoningEffort('deep')
+  const refused = ctl.setReasoningEffort('ultra')
   await relay.answer('config.setReasoningEffort', {})
   await notice({ reasoningEffort: 'fast' })
   expect(ctl.reasoningEffort).toBe('ultra')
   await relay.refuse('config.setReasoningEffort', 'no')
-  expect(ctl.reasoningEffort).toBe('ultra')
+  expect([await refused, ctl.reasoningEffort]).toEqual([false, 'deep'])
   await notice({ reasoningEffort: 'fast' })
   expect(ctl.reasoningEffort).toBe('fast')
-  ctl.setReasoningEffort('huge')
+  void ctl.setReasoningEffort('huge')
   expect(ctl.reasoningEffort).toBe('standard')
 })
 
@@ -154,7 +154,7 @@ test('an answer that was under way when the user chose something does not undo i
   const saved = ctl.setChatModel('terra')
   await relay.answer('config.setChatModel', 'terra')
   await saved
-  ctl.setReasoningEffort('deep')
+  void ctl.setReasoningEffort('deep')
   await relay.answer('config.setReasoningEffort', {})
   ctl.setTts({ ttsVoice: 'warm', ttsPlaybackRate: 1.5 })
   const before = { chatModel: 'sol', reasoningEffort: 'fast', ttsVoice: 'cold', ttsPlaybackRate: 1 }

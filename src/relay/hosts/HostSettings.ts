@@ -1,3 +1,4 @@
+import { isHostReplyError } from '../errors.ts'
 import type { Speech } from '../http/Speech.ts'
 import type { ControllerLink } from '../link.ts'
 import { ChatModelSetting } from './ChatModelSetting.ts'
@@ -17,6 +18,8 @@ export class HostSettings {
   readonly permissionMode = permissionMode
   reasoningEffort: ReasoningEffort = 'standard'
   #effortSaves = 0
+  /** What the host had before, or has taken since. */
+  #savedEffort: ReasoningEffort = 'standard'
   /** Moves with every choice of an effort. */
   #effortRevision = 0
   readonly #permissions: PermissionModes
@@ -52,17 +55,30 @@ export class HostSettings {
     this.#chatModel.forgetWrites()
   }
 
-  /** A failed save keeps showing the new value. */
-  setReasoningEffort(effort: string) {
+  /** Shows the new value at once. The answer is false when the host refuses it, and the old one shows again. */
+  async setReasoningEffort(effort: string): Promise<boolean> {
+    const { link } = this
+    const { host } = link
     const reasoningEffort = isReasoningEffort(effort) ? effort : 'standard'
+    if (!this.#effortSaves) this.#savedEffort = this.reasoningEffort
     this.reasoningEffort = reasoningEffort
     this.#effortSaves++
-    this.#effortRevision++
-    this.link.changed()
-    const settled = () => {
+    const revision = ++this.#effortRevision
+    link.changed()
+    try {
+      await link.command('config.setReasoningEffort', { reasoningEffort })
+      this.#savedEffort = reasoningEffort
+      return true
+    } catch (error) {
+      const isRefused = isHostReplyError(error)
+      if (isRefused && revision === this.#effortRevision && host === link.host) {
+        this.reasoningEffort = this.#savedEffort
+        link.changed()
+      }
+      return !isRefused
+    } finally {
       this.#effortSaves--
     }
-    this.link.command('config.setReasoningEffort', { reasoningEffort }).then(settled, settled)
   }
 
   /** Takes what the selected host tells of its settings by itself. */

@@ -8,6 +8,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { findModel } from '#shared/models/hostedModels.ts'
 import type { Close } from '#ui/layers/Over.tsx'
+import { showToast } from '#ui/layers/toast.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 
@@ -51,7 +52,9 @@ export function ModelSheet({ ctl, chat, hostName, close }: Props) {
           : {
               adaptive: isAdaptive,
               value: reasoningEffort,
-              onChange: (effort) => ctl.setReasoningEffort(effort),
+              onChange: async (effort) => {
+                if (!(await ctl.setReasoningEffort(effort))) showToast(tr('保存失败'))
+              },
               unsupported:
                 current && noReasoningEffort(current)
                   ? fillPlaceholders(tr('{name} 不支持调档'), { name: current.label })
