@@ -50,7 +50,9 @@ export default {
   '已下载的文件': 'Downloaded files',
   '清理': 'Clear',
   '清理全部缓存': 'Clear all cache',
-  '缓存不会自动清理,何时清、清什么由你决定。': 'The cache is never cleared automatically — you decide when and what to clear.',
+  '何时清、清什么由你决定;退出登录时会全部清空,已下载的文件除外。':
+    'You decide when and what to clear. Signing out clears all of it, except downloaded files.',
+  '「文件传输助手」里的文件只保留 3 天。': 'Files in File Transfer are kept for 3 days only.',
   '服务器只保留最近': 'The server only keeps the last',
   '天的聊天文件:清理后,超过这个期限的图片、视频与语音将无法再次加载。': 'days of chat files: once cleared, images, videos and voice messages older than that can\'t be loaded again.',
   '云端空间快满时会自动从最早的文件开始滚动清理(像行车记录仪),不需要你动手;本机缓存不受影响。': 'When cloud storage is nearly full, it rolls over from the oldest files automatically (like a dashcam) — nothing for you to do; the local cache is unaffected.',

@@ -62,6 +62,8 @@ export default {
   '上次转发尚未全部确认。继续将确认原请求且不重复发送；如需再次转发，可确认后重新操作。': 'The previous forwarding outcome is unknown. Continue to confirm the original request without sending it twice. Once confirmed, you can forward again.',
   '转发结果未知，请保留当前页面并重试确认': 'Forwarding outcome unknown. Keep this page open and retry to confirm',
   '转发失败': 'Forward failed',
+  '合并转发会让对方看到电脑上的文件夹，请改用逐条转发':
+    'A combined forward would show the folders of a computer. Forward the messages one by one instead',
   '上次还没发完应用就关闭了，可能没收到：{names}': 'The app was closed before everybody had got it. Who may have missed it: {names}',
   '登录账号已切换，消息未发送': 'You switched accounts, so the message wasn\'t sent',
   '逐条转发': 'Forward one by one',
@@ -459,6 +461,7 @@ export default {
   '只列出最近的那些会话 —— 词再具体一点会更准': 'Only the most recent conversations are listed — a more specific word narrows it down',
   '加载更多': 'Load more',
   '聊天记录导出': 'Chat history export',
+  '说明:服务器消息保留 90 天、文件 3 天,过期自动清理 —— 长期留档请定期导出。': 'Note: the server keeps messages for 90 days and files for 3 days, then clears them automatically — export regularly to keep a long-term archive.',
   '说明:服务器消息保留 90 天、文件 7 天,过期自动清理 —— 长期留档请定期导出。': 'Note: the server keeps messages for 90 days and files for 7 days, then clears them automatically — export regularly to keep a long-term archive.',
   '正在导出…': 'Exporting…',
   '已导出': 'Exported',

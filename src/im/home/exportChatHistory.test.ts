@@ -55,9 +55,18 @@ test('of a message that was withdrawn only that is written', async () => {
 })
 
 test('the file has a head and a line for each message, and a name that no title can bend', () => {
-  const lines = historyText('徒步', [message(1), message(2)], (account) => account).split('\n')
+  const lines = historyText(
+    { title: '徒步', isFileTransfer: false },
+    [message(1), message(2)],
+    (account) => account,
+  ).split('\n')
   expect(lines).toHaveLength(5)
   expect(lines[4]).toMatch(/lin: 第 2 条$/)
+  const own = historyText({ title: '文件传输助手', isFileTransfer: true }, [], (account) => account)
+  expect([lines[1], own]).toEqual([
+    expect.stringContaining('文件 7 天'),
+    expect.stringContaining('文件 3 天'),
+  ])
   expect(historyFileName('../../a:b')).toBe('_.._a_b-聊天记录.txt')
 })
 
@@ -66,7 +75,11 @@ async function exported(count: number) {
   const [showImNotice, withdraw] = [vi.fn(), vi.fn()]
   const messaging = { notice: { showImNotice, withdraw }, signIn: relay(count) } as unknown as Messaging
   const { ctl } = testRelay('demo', {})
-  await exportChatHistory(ctl as unknown as MultiNodeController, messaging, { conv: 'g:1', title: '徒步' })
+  await exportChatHistory(ctl as unknown as MultiNodeController, messaging, {
+    conv: 'g:1',
+    title: '徒步',
+    isFileTransfer: false,
+  })
   return { showImNotice, withdraw }
 }
 

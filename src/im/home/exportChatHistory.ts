@@ -19,6 +19,7 @@ const mostPages = 200
 interface Chat {
   conv: string
   title: string
+  isFileTransfer: boolean
 }
 
 /** Writes all that the relay still has of a chat into a text file, and hands that to the phone. */
@@ -30,7 +31,7 @@ export async function exportChatHistory(ctl: MultiNodeController, messaging: Mes
   if ('error' in found) return notice.showImNotice(found.error)
   const { displayNameOf } = peopleNames(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs)
   const begin = beginText(found)
-  const text = historyText(chat.title, found.messages, displayNameOf, begin)
+  const text = historyText(chat, found.messages, displayNameOf, begin)
   try {
     await saveFileFromBase64(
       bytesToBase64(new TextEncoder().encode(text)),
@@ -82,14 +83,18 @@ export async function readHistory(
 }
 
 export function historyText(
-  title: string,
+  { title, isFileTransfer }: Omit<Chat, 'conv'>,
   messages: readonly ImMessage[],
   nameOf: (account: string) => string,
   begin?: string,
 ) {
   return [
     `${tr('聊天记录导出')} · ${title} · ${new Date().toLocaleString()}`,
-    tr('说明:服务器消息保留 90 天、文件 7 天,过期自动清理 —— 长期留档请定期导出。'),
+    tr(
+      isFileTransfer
+        ? '说明:服务器消息保留 90 天、文件 3 天,过期自动清理 —— 长期留档请定期导出。'
+        : '说明:服务器消息保留 90 天、文件 7 天,过期自动清理 —— 长期留档请定期导出。',
+    ),
     ...(begin === undefined ? [] : [begin]),
     '',
     ...messages.map((message) => messageExportLine(message, nameOf, tr)),

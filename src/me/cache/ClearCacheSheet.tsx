@@ -52,7 +52,8 @@ export function ClearCacheSheet({ part, usage, isClearing, onClear, close }: Pro
       <p className={styles.warning}>
         {part === 'file'
           ? tr('清理后卡片回到「未下载」,再点会重新从服务器下载;超过保留期的文件将下不回来。')
-          : `${tr('其中超过')} ${chatFileRetentionDays} ${tr('天的文件服务器上已不再保留,清理后无法再次加载。')}`}
+          : `${tr('其中超过')} ${chatFileRetentionDays} ${tr('天的文件服务器上已不再保留,清理后无法再次加载。')}`}{' '}
+        {part !== 'file' && tr('「文件传输助手」里的文件只保留 3 天。')}
       </p>
     </Sheet>
   )

@@ -20,7 +20,7 @@ export const cacheKinds: readonly (CacheLook & { id: ImMediaKind })[] = [
 /** Files that the user has saved from chats. */
 export const downloads: CacheLook = { label: '已下载的文件', icon: 'file', color: '#7c8593' }
 
-/** How long the relay keeps the files of chats, in days. */
+/** How long the relay keeps the files of chats, in days. Those that one sends to oneself go sooner. */
 export const chatFileRetentionDays = 120
 
 /** A size in large type and its unit: "1.5" and "MB". */

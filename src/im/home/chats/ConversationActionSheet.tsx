@@ -53,7 +53,8 @@ export function ConversationActionSheet({ row: held, title, at, close }: Props) 
     {
       icon: 'download',
       label: tr('导出聊天记录'),
-      run: () => exportChatHistory(ctl, messaging, { conv: row.id, title }),
+      run: () =>
+        exportChatHistory(ctl, messaging, { conv: row.id, title, isFileTransfer: isFileTransferChat(row) }),
     },
   ]
   const losses: Action[] = [
