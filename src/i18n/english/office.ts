@@ -184,6 +184,8 @@ export default {
   '类型或管理权限已变化，请保留输入后返回刷新。': 'This type or your permissions have changed. Copy your input, then go back and refresh.',
   '这个类型已被更新，如下。你改过的部分仍在表单里，保存后以你的为准。':
     'This type was updated, as shown here. The parts you changed are still in the form; saving puts them in place.',
+  '停用后它会从列表里消失，在这里无法重新启用；没保存的改动也会丢掉。':
+    'It disappears from the list and can\'t be enabled again here. Unsaved changes are lost too.',
   '停用这个类型?在途审批不受影响': 'Disable this type? In-flight requests are unaffected',
   '类型名须为 1–24 字': 'Type names must contain 1–24 characters',
   '表单字段最多 20 个': 'Up to 20 form fields',
@@ -235,6 +237,7 @@ export default {
   '需要 {min}–{max} 行有效明细': 'Enter {min}–{max} item rows',
   '之前的申请已经提交。再次提交会创建新单。': 'Your earlier request did arrive. Submitting again creates another one.',
   '是必填项': ' is required',
+  '「{label}」需要有效的十进制数字，最多六位小数': '“{label}” must be a number with at most six decimals',
   '请选择审批人(按审批顺序点选)': 'Pick approvers in order',
   '表单内容最多 8000 字': 'The form is limited to 8,000 characters',
   '明细': 'Item',

@@ -97,7 +97,8 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
   }
   const disable = async () => {
     const question = {
-      message: tr('停用这个类型?在途审批不受影响'),
+      title: tr('停用这个类型?在途审批不受影响'),
+      message: tr('停用后它会从列表里消失，在这里无法重新启用；没保存的改动也会丢掉。'),
       confirmText: tr('停用'),
       danger: true,
       act: () => disableApprovalType(organisation, initial!),
