@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
-import { defaultTtsPlaybackRate, type TtsPlaybackRate } from '#shared/voice/readAloud.ts'
+import { ReadingChoice } from './http/ReadingChoice.ts'
 import type { AiUse } from './link.ts'
 import type { OutgoingFrame, RelayFrame } from './socket/frames.ts'
 
@@ -32,15 +32,6 @@ export interface FriendRemoteSocket {
   onEnd(sessionId: string): void
 }
 
-/** How texts are read to the user. */
-interface ReadingAloud {
-  /** Undefined stands for the relay's default voice. */
-  voice: string | undefined
-  rate: TtsPlaybackRate
-}
-
-export const usualReading = (): ReadingAloud => ({ voice: undefined, rate: defaultTtsPlaybackRate })
-
 /** What surrounds a controller. */
 export interface ControllerAdapters {
   WebSocket?: new (url: string) => RelaySocket
@@ -49,7 +40,7 @@ export interface ControllerAdapters {
   /** A number from 0 up to 1. */
   random(): number
   /** Shared by controllers that serve the same ears. */
-  reading: ReadingAloud
+  reading: ReadingChoice
   setTtsPlaybackRate(rate: number): void
   playableUrl: PlayableUrl
   /** Settles once AI may be used this way; fails when the user declines. */
@@ -72,7 +63,7 @@ export const withDefaults = (adapters: Partial<ControllerAdapters>): ControllerA
   fetch: (input, init) => fetch(input, init),
   clock: systemClock,
   random: Math.random,
-  reading: usualReading(),
+  reading: new ReadingChoice(),
   setTtsPlaybackRate: () => {},
   playableUrl: typeof URL.createObjectURL === 'function' ? objectUrl : dataUrl,
   aiGate: async () => {},

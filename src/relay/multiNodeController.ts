@@ -4,7 +4,7 @@ import { tokenIdentity } from '#shared/account/tokenIdentity.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
 import { quietly } from '#shared/Listeners.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
-import { type ControllerAdapters, usualReading } from './adapters.ts'
+import type { ControllerAdapters } from './adapters.ts'
 import { Changes } from './changes.ts'
 import type { CloudRpcTransport } from './cloud/transport.ts'
 import { Controller } from './controller.ts'
@@ -12,6 +12,7 @@ import { RelayLinkError } from './errors.ts'
 import { httpToWsUrl } from './http/addresses.ts'
 import type { LoginOptions } from './http/login.ts'
 import { pickFastestRelay } from './http/probe.ts'
+import { ReadingChoice } from './http/ReadingChoice.ts'
 import { type RelayNodeId, relayNodes } from './http/relayNodes.ts'
 import type { HttpAuth } from './link.ts'
 import { CloudClients } from './nodes/cloudClients.ts'
@@ -53,7 +54,7 @@ export class MultiNodeController extends ForwardingController {
   readonly listeners = new SharedListeners()
   readonly primaryListeners = new Set<(node: RelayNodeId) => void>()
   readonly assistanceRoutes = new Map<string, Controller>()
-  readonly reading = usualReading()
+  readonly reading: ReadingChoice
 
   /** The identity that a scoped view is bound to; none here. */
   readonly boundCloud: CloudIdentity | undefined = undefined
@@ -64,6 +65,7 @@ export class MultiNodeController extends ForwardingController {
     private readonly store: KeyValueStore = keyValue,
   ) {
     super()
+    this.reading = new ReadingChoice(store)
     const preference = nodeIdOf(store.get(preferenceKey))
     this.state = {
       primaryId: preference ?? 'cn',
@@ -187,6 +189,8 @@ export class MultiNodeController extends ForwardingController {
     }
     // What people open before the relay has greeted them is kept for their account already.
     this.account = tokenIdentity(token)?.sub ?? this.account
+    this.reading.follow(this.account || username)
+    this.adapters.setTtsPlaybackRate?.(this.reading.rate)
     this.changed()
   }
 

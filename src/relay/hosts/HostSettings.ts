@@ -27,7 +27,7 @@ export class HostSettings {
 
   constructor(
     private readonly link: SettingsLink,
-    private readonly speech: Pick<Speech, 'revision' | 'takeRate' | 'takeVoice'>,
+    private readonly speech: Pick<Speech, 'hear' | 'revision'>,
   ) {
     this.#permissions = new PermissionModes(link)
     this.#chatModel = new ChatModelSetting(link)
@@ -85,8 +85,7 @@ export class HostSettings {
   observeConfig({ reasoningEffort, chatModel, ttsVoice, ttsPlaybackRate }: Config) {
     this.#observeEffort(reasoningEffort)
     this.#chatModel.observe(chatModel)
-    if (ttsVoice !== undefined) this.speech.takeVoice(ttsVoice)
-    this.speech.takeRate(ttsPlaybackRate)
+    this.speech.hear({ ...(ttsVoice !== undefined && { ttsVoice }), ttsPlaybackRate })
     this.link.changed()
   }
 
@@ -101,9 +100,7 @@ export class HostSettings {
     return ({ reasoningEffort, chatModel, ttsVoice, ttsPlaybackRate }: Config) => {
       if (effortRevision === this.#effortRevision) this.#observeEffort(reasoningEffort)
       takeChatModel(chatModel)
-      if (speechRevision !== this.speech.revision) return
-      this.speech.takeVoice(ttsVoice)
-      this.speech.takeRate(ttsPlaybackRate)
+      if (speechRevision === this.speech.revision) this.speech.hear({ ttsVoice, ttsPlaybackRate })
     }
   }
 

@@ -1,16 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ManualClock } from '#platform/manualClock.ts'
-import { usualReading } from '../adapters.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock, settled } from '#platform/manualClock.ts'
+import { ReadingChoice } from './ReadingChoice.ts'
 import { RelayReads } from './RelayReads.ts'
 import { Speech } from './Speech.ts'
 
 let reply: () => Response
 const request = vi.fn(async (_url: string | URL | Request, _options?: RequestInit) => reply())
 const revoked: string[] = []
-const command = vi.fn(async () => undefined)
+const command = vi.fn(async (): Promise<unknown> => undefined)
 const setTtsPlaybackRate = vi.fn()
 let auth: { base: string; token: string } | null
 let speech: Speech
+/** A new start of the app. */
+let begin: (account?: string) => void
 let reads: RelayReads
 let clock: ManualClock
 
@@ -26,9 +29,13 @@ beforeEach(() => {
     revoke: (url: string) => void revoked.push(url),
   }
   const link = { httpAuth: () => auth, changed: () => {}, command }
-  const reading = usualReading()
-  const adapters = { clock, fetch: request, playableUrl, reading, setTtsPlaybackRate }
-  speech = new Speech(link, adapters)
+  const store = memoryKeyValue()
+  begin = (account = 'li') => {
+    const reading = new ReadingChoice(store)
+    reading.follow(account)
+    speech = new Speech(link, { clock, fetch: request, playableUrl, reading, setTtsPlaybackRate })
+  }
+  begin()
   reads = new RelayReads(link, { clock, fetch: request })
 })
 
@@ -82,6 +89,23 @@ test('voice and speed are saved on the computer; a speed that is not offered is 
     ['config.setTts', { ttsVoice: null, ttsPlaybackRate: 1.3 }],
   ])
   expect(setTtsPlaybackRate.mock.calls).toEqual([[1.3]])
+})
+
+test('what no computer has taken outlives the app, and goes to the next one; then the computer decides again', async () => {
+  command.mockRejectedValueOnce(new Error('no computer'))
+  speech.setTts({ ttsVoice: 'warm', ttsPlaybackRate: 1.3 })
+  await settled()
+  begin('wang')
+  expect([speech.ttsVoice, speech.ttsPlaybackRate]).toEqual([undefined, 1.15])
+  begin()
+  expect([speech.ttsVoice, speech.ttsPlaybackRate]).toEqual(['warm', 1.3])
+  speech.hear({ ttsVoice: 'cold', ttsPlaybackRate: 1 })
+  speech.hear({ ttsVoice: 'cold', ttsPlaybackRate: 1 })
+  expect(command).toHaveBeenCalledTimes(2)
+  await settled()
+  expect(speech.ttsVoice).toBe('warm')
+  speech.hear({ ttsVoice: 'cold', ttsPlaybackRate: 1 })
+  expect([speech.ttsVoice, speech.ttsPlaybackRate]).toEqual(['cold', 1])
 })
 
 test('the voices of the relay', async () => {

@@ -1,4 +1,4 @@
-import { isRecord } from '#shared/records.ts'
+import { filledText, isRecord } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { isTtsPlaybackRate } from '#shared/voice/readAloud.ts'
@@ -32,6 +32,7 @@ export class Speech {
   revision = 0
   /** Playable addresses, oldest first. */
   readonly #speechCache = new Map<string, string>()
+  #sends = 0
 
   constructor(
     private readonly link: Pick<ControllerLink, 'changed' | 'command' | 'httpAuth'>,
@@ -96,22 +97,42 @@ export class Speech {
   /** Takes the user's choice and lets the selected computer keep it; an empty voice is the default one. */
   setTts(settings: { ttsVoice?: string | undefined; ttsPlaybackRate?: number }) {
     this.revision++
-    if ('ttsVoice' in settings) this.takeVoice(settings.ttsVoice)
-    this.takeRate(settings.ttsPlaybackRate)
+    this.#apply(settings)
+    this.adapters.reading.keep(true)
     this.link.changed()
-    const { ttsVoice = null, ttsPlaybackRate } = this
-    this.link.command('config.setTts', { ttsVoice, ttsPlaybackRate }).catch(() => {})
+    void this.#send()
   }
 
-  takeVoice(voice: unknown) {
-    this.adapters.reading.voice = typeof voice === 'string' && voice ? voice : undefined
+  /** Takes what the selected computer has, unless the user has chosen since: then that is what it gets. */
+  hear(settings: { ttsVoice?: unknown; ttsPlaybackRate?: unknown }) {
+    const { reading } = this.adapters
+    if (!reading.isUnsent) {
+      this.#apply(settings)
+      reading.keep(false)
+    } else if (this.#sends === 0) void this.#send()
+  }
+
+  async #send() {
+    const { reading } = this.adapters
+    const { ttsVoice = null, ttsPlaybackRate } = this
+    this.#sends++
+    try {
+      await this.link.command('config.setTts', { ttsVoice, ttsPlaybackRate })
+      if (ttsVoice === (reading.voice ?? null) && ttsPlaybackRate === reading.rate) reading.keep(false)
+    } catch {
+      // It stays on the phone until a computer takes it.
+    }
+    this.#sends--
   }
 
   /** Ignores a speed that isn't offered. */
-  takeRate(rate: unknown) {
-    if (!isTtsPlaybackRate(rate) || rate === this.ttsPlaybackRate) return
-    this.adapters.reading.rate = rate
-    this.adapters.setTtsPlaybackRate(rate)
+  #apply(settings: { ttsVoice?: unknown; ttsPlaybackRate?: unknown }) {
+    const { reading, setTtsPlaybackRate } = this.adapters
+    const rate = settings.ttsPlaybackRate
+    if ('ttsVoice' in settings) reading.voice = filledText(settings.ttsVoice)
+    if (!isTtsPlaybackRate(rate) || rate === reading.rate) return
+    reading.rate = rate
+    setTtsPlaybackRate(rate)
   }
 }
 
