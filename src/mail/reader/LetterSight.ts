@@ -10,8 +10,16 @@ const leastContrast = 90
 /** A single gradient shows no more than a colour does. */
 const painted = /(?:url|image-set|cross-fade)\(|gradient\(.*gradient\(/
 
-/** Styles that write words of their own, which no text holds. */
-const writing = ['quotes', 'hyphenate-character', '-webkit-hyphenate-character', 'text-emphasis-style']
+/** Styles that write words of their own, which no text holds, or show them elsewhere than they stand. */
+const writing = [
+  'quotes',
+  'hyphenate-character',
+  '-webkit-hyphenate-character',
+  'text-emphasis-style',
+  'text-shadow',
+  'filter',
+  '-webkit-box-reflect',
+]
 
 /** Takes words out of a letter that stand only in its styles. */
 export function dropStyledWords(page: Document) {

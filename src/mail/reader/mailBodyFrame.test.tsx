@@ -109,18 +109,20 @@ test.each([
   expect(await isTaken(`<div style="position:relative">${html}</div>`)).toBe(false)
 })
 
-test('no style writes words into a letter', async () => {
+test('no style writes words into a letter, or shows them where they don’t stand', async () => {
   const marks = `<ul style="list-style: inside '${bank}'"><li>Hi</ul>`
-  await render(<MailBodyFrame body={bodyOf(`<q style="quotes: '${bank}' ''">Hi</q>${marks}`)} />)
+  const moved = `<b style="text-shadow:0 -30px red;filter:drop-shadow(0 -30px red)">${bank}</b>`
+  await render(<MailBodyFrame body={bodyOf(`<q style="quotes: '${bank}' ''">Hi</q>${marks}${moved}`)} />)
   const written = () => {
     const letter = frame().contentDocument
     const styleOf = (name: string) => {
       const element = letter?.querySelector(name)
       return element && letter?.defaultView?.getComputedStyle(element)
     }
-    return [styleOf('q')?.quotes, styleOf('li')?.listStyleType]
+    const { textShadow, filter } = styleOf('b') ?? {}
+    return [styleOf('q')?.quotes, styleOf('li')?.listStyleType, textShadow, filter]
   }
-  await expect.poll(written).toEqual(['auto', 'disc'])
+  await expect.poll(written).toEqual(['auto', 'disc', 'none', 'none'])
 })
 
 test.each([
