@@ -56,6 +56,19 @@ test('a very long output loses its middle', () => {
   expect(shownOutput('a'.repeat(20_000), tr)).toHaveLength(20_000)
 })
 
+test.each([
+  ['colours', '\u001b[1;32m✓ 3 passed\u001b[0m\u001b[K', '✓ 3 passed'],
+  [
+    'a title and a link',
+    '\u001b]0;npm\u0007ok \u001b]8;;https://a.example\u001b\\here\u001b]8;;\u001b\\',
+    'ok here',
+  ],
+  ['a progress bar', 'Load\r 10%\r 55%\r100%\r\ndone', '100%\ndone'],
+  ['lines of Windows', 'one\r\ntwo\r\n', 'one\ntwo\n'],
+])('of what a program prints, the words are shown: %s', (_, output, text) =>
+  expect(shownOutput(output, tr)).toBe(text),
+)
+
 const lines = (count: number, change: (line: number) => string = String) =>
   Array.from({ length: count }, (_, line) => change(line + 1)).join('\n')
 const shown = (rows: (DiffRow | 'gap')[]) => rows.map((row) => (row === 'gap' ? '⋯' : row.sign + row.text))
