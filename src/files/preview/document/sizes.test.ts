@@ -26,7 +26,8 @@ test('columns of numbers are known by what stands below their heads', () => {
     ['Day', 'Sum', 'Note'],
     ['Mon', '1,234.50', '7'],
     ['', '-3%', 'x'],
-    ['Tue', '', ''],
+    ['Tue', '12.5万', ''],
+    ['', '=SUM(B2:B4)', ''],
   ]
   expect(tableColumns(rows).map(({ isNumeric }) => isNumeric)).toEqual([false, true, false])
 })

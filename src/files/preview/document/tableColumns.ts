@@ -7,7 +7,7 @@ export interface TableColumn {
   isNumeric: boolean
 }
 
-const number = /^[-+(]?\s*(?:[¥$€£]\s*)?[-+]?[\d,]*(?:\d|\.\d+)(?:e[-+]?\d+)?\s*[%)]?$/i
+const number = /^[-+(]?\s*(?:[¥$€£]\s*)?[-+]?[\d,]*(?:\d|\.\d+)(?:e[-+]?\d+)?\s*(?:[%)]|万|亿)?$/i
 const broadest = /[mw]/i
 /** A longer text is broken into lines. */
 const mostLetters = 48
@@ -30,7 +30,8 @@ export function tableColumns(rows: readonly (readonly string[])[]): TableColumn[
     for (const [row, cells] of rows.entries()) {
       const text = cells[column]!.trim()
       letters = Math.max(letters, lettersOf(text))
-      if (!row || !text) continue
+      // A sum that isn't calculated yet stands below numbers.
+      if (!row || !text || text.startsWith('=')) continue
       if (number.test(text)) numbers++
       else texts++
     }

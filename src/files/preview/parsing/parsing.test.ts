@@ -90,6 +90,27 @@ test.each(['xlsx', 'xlsm', 'xlsb', 'biff8', 'ods'] as const)(
   },
 )
 
+const cell = (v: number, z: string | number) => ({ t: 'n' as const, v, z })
+
+test.each(['xlsx', 'xlsb', 'biff8'] as const)('sums and days of the kind %s', async (bookType) => {
+  const row = [cell(1_234_567, '0\\.0,"万"'), cell(-5, '0.00;[Red]0.00'), cell(46_085, 'yyyy年m月d日')]
+  const error = { t: 'e' as const, v: 7 }
+  const written = utils.book_new(utils.aoa_to_sheet([[...row, error, cell(46_085, '"day "0')]]))
+  const bytes = new Uint8Array(write(written, { type: 'array', bookType }))
+  if (bookType === 'biff8') nameOnlyByNumber(bytes, 31)
+  const day = bookType === 'biff8' ? '2026/3/4' : 'day 46085'
+  expect(await ask('sheet', bytes)).toMatchObject({
+    rows: [['123.5万', '-5.00', '2026年3月4日', '#DIV/0!', day]],
+  })
+})
+
+/** Gives the last look of an old workbook's cells a format that the file doesn't spell out. */
+function nameOnlyByNumber(bytes: Uint8Array, format: number) {
+  const look = [0xe0, 0, 20, 0]
+  const at = bytes.findLastIndex((_, at) => look.every((byte, index) => bytes[at + index] === byte))
+  bytes[at + 6] = format
+}
+
 test('a sheet of the open format: a row that is there a billion times, and more in a cell than its words', async () => {
   const cells = `
     <t:table-cell t:number-columns-repeated="2"/>
@@ -109,10 +130,11 @@ test('a sheet of the open format: a row that is there a billion times, and more 
 test('a sheet of the open format: merged cells keep their columns, and values without words are shown as they are', async () => {
   const cells = `
     <t:table-cell o:value="1234.5"/><t:covered-table-cell/><t:table-cell o:date-value="2026-01-05"/>
-    <t:table-cell o:value="0"><x:p/></t:table-cell><t:table-cell o:value="0.5"><x:p>50%</x:p></t:table-cell>`
+    <t:table-cell o:value="0"><x:p/></t:table-cell><t:table-cell o:value="0.5"><x:p>50%</x:p></t:table-cell>
+    <t:table-cell t:formula="of:=SUM([.B2:.B3])"/><t:table-cell t:formula="of:=[.A1]" o:value-type="string"/><t:table-cell o:value="1"/>`
   const content = `<o:document-content xmlns:o="o" xmlns:t="t" xmlns:x="x"><t:table t:name="One"><t:table-row>${cells}</t:table-row></t:table></o:document-content>`
   const answer = await ask('sheet', archiveOf({ 'META-INF/manifest.xml': '<m/>', 'content.xml': content }))
-  expect(answer).toMatchObject({ rows: [['1234.5', '', '2026-01-05', '', '50%']] })
+  expect(answer).toMatchObject({ rows: [['1234.5', '', '2026-01-05', '', '50%', '=SUM(B2:B3)', '', '1']] })
 })
 
 test('one long text in thousands of cells is cut, and others stay whole; nobody has thousands of sheets', async () => {

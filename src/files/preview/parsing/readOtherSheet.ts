@@ -1,9 +1,10 @@
-import { type ParsingOptions, read, utils } from '@e965/xlsx'
+import { type CellObject, type ParsingOptions, read, utils } from '@e965/xlsx'
 import { zipSync } from 'fflate'
 import { unpackArchive } from '../archive/unpackArchive.ts'
 import { PreviewError } from '../PreviewError.ts'
+import { formatNumber } from '../workbook/numberFormat.ts'
 import { readOpenSheet } from '../workbook/readOpenSheet.ts'
-import { localDate, type SheetPage, sheetPartsCap } from '../workbook/readXlsxPage.ts'
+import { type SheetPage, sheetPartsCap } from '../workbook/readXlsxPage.ts'
 
 /** Reads a sheet of the binary, the old and the open formats. */
 export async function readOtherSheet(
@@ -21,7 +22,8 @@ export async function readOtherSheet(
   const sheet = Math.min(Math.max(0, wanted), Math.max(0, sheetNames.length - 1))
   const name = sheetNames[sheet]
   if (name === undefined) throw new PreviewError('空工作簿')
-  const found = open(book, { sheets: name, sheetRows: page.rows }).Sheets[name]
+  const { Sheets: sheets, Workbook: settings } = open(book, { sheets: name, sheetRows: page.rows })
+  const found = sheets[name]
   if (!found) throw new PreviewError('读不出这张表')
 
   // Counted from the first cell: a table that begins further down keeps its row numbers.
@@ -29,14 +31,21 @@ export async function readOtherSheet(
   const end = rangeOf(found['!fullref'] ?? found['!ref'])
   const total = found['!ref'] ? { rows: end.r + 1, cols: end.c + 1 } : { rows: 0, cols: 0 }
   const shown = { rows: Math.min(total.rows, page.rows), cols: Math.min(total.cols, page.cols) }
-  const range = { s: { r: 0, c: 0 }, e: { r: shown.rows - 1, c: shown.cols - 1 } }
-  const rows = shown.rows
-    ? utils.sheet_to_json<unknown[]>(found, { header: 1, raw: false, defval: '', blankrows: true, range })
-    : []
-  // A blank row comes without cells.
-  const filled = (row: readonly unknown[]) =>
-    Array.from({ length: shown.cols }, (_, column) => String(row[column] ?? ''))
-  return { sheetNames, sheet, rows: rows.map(filled), total }
+  const cells: readonly (readonly (CellObject | undefined)[] | undefined)[] = found['!data'] ?? []
+  const date1904 = settings?.WBProps?.date1904
+  const rows = Array.from({ length: shown.rows }, (_, row) =>
+    Array.from({ length: shown.cols }, (_, column) => cellText(cells[row]?.[column], date1904)),
+  )
+  return { sheetNames, sheet, rows, total }
+}
+
+const americanDay = /^\d+\/\d+\/\d\d$/
+
+function cellText({ t, v, w = '', z }: Partial<CellObject> = {}, date1904: boolean | undefined) {
+  if (t !== 'n' || typeof v !== 'number') return w || String(v ?? '')
+  // The library has no format for the days of Chinese programs, and writes them in the American way.
+  const usual = americanDay.test(w) ? 'm/d/yy' : 'General'
+  return formatNumber(v, String(z ?? usual), date1904)
 }
 
 const open = (bytes: Uint8Array, options: ParsingOptions) =>
@@ -45,7 +54,7 @@ const open = (bytes: Uint8Array, options: ParsingOptions) =>
     dense: true,
     cellFormula: false,
     cellHTML: false,
+    cellNF: true,
     cellStyles: false,
-    dateNF: localDate,
     ...options,
   })

@@ -5,6 +5,8 @@ import { readXmlParts } from './readWorkbookParts.ts'
 
 export interface Cell {
   value: string
+  /** Without its "=". */
+  formula: string
   /** "s" for a text that stands elsewhere, "b" for yes or no, empty or "n" for a number. */
   type: string
   style: number
@@ -46,6 +48,7 @@ export async function readCells(
   let column = -1
   let cell: Cell | undefined
   let holdsValue = false
+  let holdsFormula = false
   let isPhonetic = false
 
   const inWindow = () =>
@@ -63,17 +66,20 @@ export async function readCells(
             column = attributes.r ? cellColumnIndex(attributes.r) : column + 1
             total.cols = Math.max(total.cols, column + 1)
             cell = inWindow()
-              ? { value: '', type: attributes.t ?? '', style: Number(attributes.s) || 0 }
+              ? { value: '', formula: '', type: attributes.t ?? '', style: Number(attributes.s) || 0 }
               : undefined
           } else if (name === 'rPh') isPhonetic = true
+          else if (name === 'f') holdsFormula = true
           else if (name === 'v' || name === 't') holdsValue = !isPhonetic
         },
         text(text) {
           if (cell && holdsValue) cell.value = extended(cell.value, text)
+          if (cell && holdsFormula) cell.formula = extended(cell.formula, text)
         },
         close(name) {
           if (name === 'v' || name === 't') holdsValue = false
           else if (name === 'rPh') isPhonetic = false
+          else if (name === 'f') holdsFormula = false
           else if (name === 'c' && cell) {
             const line = row - offset - 1
             cells[line] ??= []

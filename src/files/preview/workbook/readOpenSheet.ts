@@ -6,7 +6,10 @@ import type { SheetPage } from './readXlsxPage.ts'
 const timesIn = (count: string | undefined) => Math.max(1, Number.parseInt(count ?? '', 10) || 1)
 /** Scripts often leave out the words that show a value. */
 const valueIn = (cell: Readonly<Record<string, string>>) =>
-  cell.value ?? cell['date-value'] ?? cell['boolean-value'] ?? cell['string-value'] ?? ''
+  cell.value ?? cell['date-value'] ?? cell['boolean-value'] ?? cell['string-value'] ?? uncalculated(cell)
+/** "of:=SUM([.B2:.B3])" is "=SUM(B2:B3)". What has a type has been calculated. */
+const uncalculated = ({ formula = '', 'value-type': type }: Readonly<Record<string, string>>) =>
+  type ? '' : formula.replace(/^\w+:/, '').replace(/\[\.?|\]|(:)\./g, '$1')
 const isCell = (name: string | undefined) => name === 'table-cell' || name === 'covered-table-cell'
 const mostSpaces = 100
 

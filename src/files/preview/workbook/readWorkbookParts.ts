@@ -14,6 +14,8 @@ export interface WorkbookParts {
   targets: Map<string, string>
   /** Days are counted from 1904. */
   date1904: boolean
+  /** Whoever wrote it left the calculating to others: its formulas give 0, or nothing. */
+  isUncalculated: boolean
   /** The format codes that the workbook adds, by their ids. */
   formats: Map<number, string>
   /** The id of the number format of each cell style. */
@@ -35,11 +37,14 @@ export function readXmlParts(
   )
 }
 
+const isTrue = (value: string) => value === '1' || value === 'true'
+
 export async function readWorkbookParts(source: RangedSource): Promise<WorkbookParts> {
   const parts: WorkbookParts = {
     sheets: [],
     targets: new Map(),
     date1904: false,
+    isUncalculated: false,
     formats: new Map(),
     styles: [],
   }
@@ -48,9 +53,10 @@ export async function readWorkbookParts(source: RangedSource): Promise<WorkbookP
     source,
     {
       'xl/workbook.xml': {
-        open(name, { name: title, id, date1904 = '' }) {
+        open(name, { name: title, id, date1904 = '', fullCalcOnLoad = '' }) {
           if (name === 'sheet' && title !== undefined && id) parts.sheets.push({ name: title, relation: id })
-          if (name === 'workbookPr') parts.date1904 = date1904 === '1' || date1904 === 'true'
+          if (name === 'workbookPr') parts.date1904 = isTrue(date1904)
+          if (name === 'calcPr') parts.isUncalculated = isTrue(fullCalcOnLoad)
         },
       },
       'xl/_rels/workbook.xml.rels': {

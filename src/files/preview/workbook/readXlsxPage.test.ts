@@ -46,6 +46,10 @@ test.each([
   ['a shared text', '<c t="s"><v>1</v></c>', '东京'],
   ['a line break of Windows', '<c t="str"><v>a_x000D_\nb_x005F_x0041_</v></c>', 'a\nb_x0041_'],
   ['a formula that nobody runs', '<c t="str"><f>HYPERLINK("x")</f><v>=x</v></c>', '=x'],
+  ['a sum that nobody has calculated yet', '<c><f>SUM(B2:B3)</f><v></v></c>', '=SUM(B2:B3)'],
+  ['a sum of nothing', '<c><f>SUM(B2:B3)</f><v>0</v></c>', '0'],
+  ['a formula that gives no text', '<c t="str"><f>IF(A1="","",1)</f><v></v></c>', ''],
+  ['the number of a card', '<c><v>110101198203047821</v></c>', '110101198203047821'],
 ])('%s', async (_, cell, text) => {
   const strings = '<si><t>no</t></si><si><r><t>东</t></r><r><t>京</t></r><rPh><t>とうきょう</t></rPh></si>'
   expect((await read({ rows: `<row>${cell}</row>`, strings, styles })).rows).toEqual([[text]])
@@ -54,6 +58,12 @@ test.each([
 test('a workbook with more styles than anybody uses is read all the same', async () => {
   const many = styles.replace('<xf/>', `<xf/>${'<xf numFmtId="9" fontId="1" borderId="2"/>'.repeat(60_000)}`)
   expect((await read({ rows: '<row><c><v>1</v></c></row>', styles: many })).rows).toEqual([['1']])
+})
+
+test('a program that can’t calculate writes 0 for every sum, and says so', async () => {
+  const rows = '<row><c><f>SUM(B2:B3)</f><v>0</v></c><c><v>0</v></c></row>'
+  const page = await read({ rows, settings: '<calcPr fullCalcOnLoad="1"/>' })
+  expect(page.rows).toEqual([['=SUM(B2:B3)', '0']])
 })
 
 test('some files count their days from 1904, name no cells, or put a prefix before each element', async () => {

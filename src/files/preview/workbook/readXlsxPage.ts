@@ -1,13 +1,11 @@
-import { SSF } from '@e965/xlsx'
 import type { RangedSource } from '../archive/RangedSource.ts'
+import { builtInFormat } from './builtInFormat.ts'
+import { formatNumber } from './numberFormat.ts'
 import { type Cell, readCells } from './readCells.ts'
 import { readSharedStrings } from './readSharedStrings.ts'
 import { readWorkbookParts, sheetTarget, type WorkbookParts } from './readWorkbookParts.ts'
 
 export const sheetPartsCap = 128 * 1024 * 1024
-
-/** For dates that workbooks leave to the reader's own habits. */
-export const localDate = 'yyyy/m/d'
 
 export interface SheetPage {
   sheetNames: string[]
@@ -83,15 +81,16 @@ const plainText = (text: string) =>
     .replace(/_x([\da-f]{4})_/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
     .replace(/\r\n?/g, '\n')
 
-function cellText(cell: Cell, { formats, styles, date1904 }: WorkbookParts, strings: Map<number, string>) {
-  const { type, value, style } = cell
+function cellText(cell: Cell, workbook: WorkbookParts, strings: Map<number, string>) {
+  const { formula, style, type, value } = cell
+  const { date1904, formats, isUncalculated, styles } = workbook
   if (type === 's') return isShared(cell) ? plainText(strings.get(Number(value)) ?? '') : ''
+  if (formula && type !== 'str' && (!value || (isUncalculated && value === '0'))) return `=${formula}`
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE'
-  if ((type && type !== 'n') || !value || !Number.isFinite(Number(value))) return plainText(value)
+  // So many digits are those of a card or an order. No number in here holds them.
+  const isTooLong = /^-?\d{16,}$/.test(value)
+  if ((type && type !== 'n') || !value || isTooLong || !Number.isFinite(Number(value)))
+    return plainText(value)
   const id = styles[style] ?? 0
-  try {
-    return SSF.format(formats.get(id) ?? id, Number(value), { date1904, dateNF: localDate })
-  } catch {
-    return value
-  }
+  return formatNumber(Number(value), formats.get(id) ?? builtInFormat(id) ?? 'General', date1904)
 }
