@@ -59,6 +59,7 @@ const withoutEnglish = {
     'agent/render/reasoning/ReasoningBlock.tsx',
     'agent/sessions/search/matching.ts',
     'attention/takeover/browserName.ts',
+    'files/preview/workbook/',
     'im/bots/guides/agentGuide.ts',
     'im/bots/guides/connectionGuide.ts',
     'mail/reader/mailTexts.ts',

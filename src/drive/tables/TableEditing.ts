@@ -4,7 +4,7 @@ import { givenName } from '#shared/text/directionMarks.ts'
 import { Over } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import type { SharedItem, SharedView } from '../shared/SharedItem.ts'
-import { tableCellText, writtenValue } from './cellTexts.ts'
+import { tableCellText, whyNoNumber, writtenValue } from './cellTexts.ts'
 import type {
   CloudCellStyle,
   CloudTable,
@@ -50,6 +50,9 @@ const editorOf = {
   person: 'option',
 } as const satisfies Partial<Record<CloudTableColumn['type'], Busy['kind']>>
 
+/** There may be some lines to read. */
+const refusalMs = 5000
+
 /** Whether the user may change the table, as far as the phone knows. */
 export const mayWrite = ({ gone, item }: Pick<SharedView<CloudTable, CellPlace>, 'gone' | 'item'>) =>
   item !== undefined && item.role !== 'viewer' && !gone
@@ -66,7 +69,7 @@ export class TableEditing extends Store<View> {
 
   constructor(
     private readonly item: TableItem,
-    private readonly say: (text: string) => void = showToast,
+    private readonly say: (text: string, shownForMs: number) => void = showToast,
   ) {
     super({ typed: undefined, isAdding: false, added: new Set() })
     this.busy.subscribe(() => this.#busy || item.here(undefined))
@@ -136,7 +139,7 @@ export class TableEditing extends Store<View> {
     const column = this.#table?.columns.find(({ id }) => id === cell.col)
     const value = column ? writtenValue(column, typed) : typed
     if (value === undefined) {
-      this.say(fillPlaceholders(tr('「{text}」不是数字，没有写进去'), { text: typed.trim().slice(0, 40) }))
+      this.say(fillPlaceholders(tr(whyNoNumber(typed)), { text: typed.trim().slice(0, 40) }), refusalMs)
       return false
     }
     this.#held = typed

@@ -1,3 +1,4 @@
+import { computedNumberText, writtenDigits } from '#shared/text/numbers.ts'
 import type { CellValue, CloudTableColumn, CloudTableRow } from './cloudTable.ts'
 
 /** What a cell holds, or what the relay has worked out for it. */
@@ -8,6 +9,7 @@ export function tableCellText(row: CloudTableRow, column: CloudTableColumn) {
   const value = cellValueOf(row, column)
   if (value === undefined || value === false) return ''
   if (value === true) return '✓'
+  if (typeof value === 'number' && column.type === 'formula') return computedNumberText(value)
   return typeof value === 'object' ? value.name : String(value)
 }
 
@@ -21,20 +23,26 @@ export function readCellText(row: CloudTableRow, column: CloudTableColumn) {
   return text && column.type === 'person' ? `@${text}` : text
 }
 
-const number = /^[+-]?(\d+(?:\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
+/** Its digits alone: no sign, no point, and no zero that changes nothing. */
+const figures = (text: string) => text.replace(/e.*|[-.]/g, '').replace(/^0+|0+$/g, '')
 
 /**
- * What somebody means who writes a number, be it "1,200", "¥12" or "１２". Nothing empties the cell; whatever else is no
- * number, such as "260 箱" or "1.2.3", leaves it as it was.
+ * What somebody means who writes a number. Nothing empties the cell; what is no number, such as "260 箱" or "1.2.3", or
+ * has more digits than a number holds leaves it as it was.
  */
 export function writtenNumber(text: string): number | null | undefined {
-  const plain = text
-    .normalize('NFKC')
-    .replace(/[\s\p{Sc}]|,(?=\d{3})/gu, '')
-    .replace(/^[−–]/, '-')
-  if (number.test(plain) && Number.isFinite(Number(plain))) return Number(plain)
-  return text.trim() === '' ? null : undefined
+  const digits = writtenDigits(text)
+  if (digits === undefined) return text.trim() === '' ? null : undefined
+  const value = Number(digits)
+  const isExact = Math.abs(value) <= Number.MAX_SAFE_INTEGER && figures(String(value)) === figures(digits)
+  return isExact ? value : undefined
 }
+
+/** Why a column of numbers doesn't take it. */
+export const whyNoNumber = (text: string) =>
+  writtenDigits(text) === undefined
+    ? '「{text}」不是数字，没有写进去'
+    : '「{text}」太长，数字列会改掉它的末几位，没有写进去。请写进文本列'
 
 /** The choices that are written as a list; the relay gives them ids and colours. */
 export const writtenOptions = (text: string) =>

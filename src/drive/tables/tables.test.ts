@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { writtenNumber, writtenOptions } from './cellTexts.ts'
+import { readCellText, writtenNumber, writtenOptions } from './cellTexts.ts'
 import { type CloudTable, type CloudTableOp, readCloudTable } from './cloudTable.ts'
 import { placePast } from './columnPlaces.ts'
 import { shownRows } from './shownRows.ts'
@@ -17,6 +17,11 @@ test.each([
   ['¥', undefined],
   ['1.2.3', undefined],
   ['1,5', undefined],
+  ['110101198203047821', undefined],
+  ['9007199254740991', 9_007_199_254_740_991],
+  ['0.12345678901234567891', undefined],
+  ['-0012.50', -12.5],
+  ['1e3', 1000],
 ])('"%s" in a column of numbers', (text, value) => expect(writtenNumber(text)).toBe(value))
 
 test('choices are parted by each of the commas that keyboards type', () =>
@@ -181,6 +186,22 @@ test('what is no number stays to be mended, or is told of when the cell is left'
   editing.type('50')
   editing.finish()
   expect([values(), editing.busy.snapshot().now, said.length]).toEqual([[50], undefined, 3])
+})
+
+test('a number that its column would change is refused, and led to another column', () => {
+  const { editing, said, tap, values } = openTable({})
+  tap('number')
+  editing.type('110101198203047821')
+  editing.finish()
+  expect([said[0], values()]).toEqual([expect.stringContaining('请写进文本列'), []])
+  expect(editing.snapshot().typed).toBe('110101198203047821')
+})
+
+test('what the relay has computed reads as people count', () => {
+  const columns = [{ id: 'sum', type: 'formula' }]
+  const rows = [{ id: 'r', computed: { sum: 0.1 + 0.2 } }]
+  const table = readCloudTable({ columns, rows })!
+  expect(readCellText(table.rows[0]!, table.columns[0]!)).toBe('0.3')
 })
 
 test('a tap ticks and unticks; formulas, files and viewers’ cells stay as they are', () => {

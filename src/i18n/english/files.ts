@@ -90,6 +90,8 @@ export default {
   '已显示前 500 行(虚拟滚动在下一片)': 'Showing first 500 rows (virtual scrolling coming next)',
   '加一行': 'Add row',
   '「{text}」不是数字，没有写进去': '“{text}” isn\'t a number and wasn\'t written',
+  '「{text}」太长，数字列会改掉它的末几位，没有写进去。请写进文本列':
+    '“{text}” is too long for a number column, which would change its last digits. Put it in a text column',
   '清除': 'Clear',
   '放弃修改': 'Discard changes',
   '你写的位置已被别人删除或改写，内容还留着':
