@@ -1,3 +1,4 @@
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
@@ -19,9 +20,12 @@ export function parseDecimal(value: unknown, maxScale = 6): DecimalValue | undef
   return { units: sign ? -units : units, scale: fraction.length }
 }
 
+export const needsNumber = (label: string) =>
+  fillPlaceholders(tr('「{label}」需要有效的十进制数字，最多六位小数'), { label })
+
 export function parseDecimalOrThrow(value: unknown, label: string): DecimalValue {
   const decimal = parseDecimal(value)
-  if (!decimal) throw new FormComputeError(`「${label}」需要有效的十进制数字，最多六位小数`)
+  if (!decimal) throw new FormComputeError(needsNumber(label))
   return decimal
 }
 

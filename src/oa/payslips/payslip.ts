@@ -1,6 +1,7 @@
 import { type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
+import { computedNumberText } from '#shared/text/numbers.ts'
 import { activePeople } from '../people/memberRules.ts'
 
 /** The cells of a line: "name", and "c0" and on for the columns. */
@@ -41,7 +42,8 @@ export interface OaPayslipRow {
   values: PayslipValues
 }
 
-const textOf = (value: unknown) => (typeof value === 'number' ? String(value) : (filledText(value) ?? ''))
+const textOf = (value: unknown) =>
+  typeof value === 'number' ? computedNumberText(value) : (filledText(value) ?? '')
 
 const readValues = (value: unknown): PayslipValues =>
   Object.fromEntries(Object.entries(isRecord(value) ? value : {}).map(([key, cell]) => [key, textOf(cell)]))

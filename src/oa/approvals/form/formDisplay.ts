@@ -1,5 +1,6 @@
 import { formatFieldValue } from '#shared/office/fieldDates.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { computedNumberText } from '#shared/text/numbers.ts'
 import { fillPlaceholders, type Translate } from '#shared/text/translate.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import { type FormValues, formValue } from '../../forms/computedFields.ts'
@@ -83,5 +84,6 @@ export function formFieldText(entry: OaFormEntry, tr: Translate): string {
   if (kind === 'image' || kind === 'file')
     return fillPlaceholders(tr('{n} 个附件'), { n: Array.isArray(value) ? value.length : 0 })
   if (kind === 'link' && typeof value !== 'string') return '—'
+  if (typeof value === 'number') return computedNumberText(value)
   return isShowable(value) ? formatFieldValue(kind, value) : '—'
 }

@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { writtenDigits } from '#shared/text/numbers.ts'
 import { signedNumberMode } from '#ui/keyboard/signedNumberMode.ts'
 import { Field } from '#ui/kit/Field.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
@@ -62,7 +63,7 @@ function TypedField(props: FormFieldProps) {
       inputMode={field.kind === 'number' ? signedNumberMode : undefined}
       autoComplete="off"
       onChange={enter}
-      hint={!row && isAmount(field) && rmbUppercase(value)}
+      hint={!row && isAmount(field) && rmbUppercase(writtenDigits(value))}
     />
   )
 }

@@ -1,5 +1,6 @@
 import { dateFieldValue } from '#shared/office/fieldDates.ts'
 import { isRecord } from '#shared/records.ts'
+import { writtenDigits } from '#shared/text/numbers.ts'
 import { evaluateComputedFields, type FormValues, formValue } from '../../forms/computedFields.ts'
 import { isEmptyFormValue } from '../../forms/decimals.ts'
 import { isDateField, type OaFormField } from '../../forms/formFields.ts'
@@ -57,6 +58,15 @@ function seededValues(fields: readonly OaFormField[], seed: FormValues): FormVal
   )
 }
 
+/** The same with plain numbers, be they typed as "1,200" or "１２"; what is no number stays as it is. */
+export function withPlainNumbers(fields: readonly OaFormField[], values: FormValues): FormValues {
+  const numbers = fields.flatMap(({ key, kind }) => {
+    const digits = kind === 'number' && writtenDigits(textOf(formValue(values, key)))
+    return digits ? [[key, digits]] : []
+  })
+  return { ...values, ...Object.fromEntries(numbers) }
+}
+
 const isTyped = ({ kind }: OaFormField) => !['computed', 'file', 'group', 'image', 'link'].includes(kind)
 
 /** A form to begin with: empty, or with what an earlier approval held. Files and links are chosen anew. */
@@ -99,8 +109,9 @@ const computedRows = new WeakMap<ItemRow, FormValues>()
 export function computeEntries(fields: readonly OaFormField[], { rows, values }: Entries): Computed {
   const problems = new Map<string, string>()
   // A level is computed as a whole; where that fails, each field is tried by itself to tell which it is.
-  const compute = (level: readonly OaFormField[], given: FormValues, row?: { group: string; id: number }) =>
-    attempt(
+  const compute = (level: readonly OaFormField[], typed: FormValues, row?: { group: string; id: number }) => {
+    const given = withPlainNumbers(level, typed)
+    return attempt(
       () => evaluateComputedFields(level, given),
       () => {
         for (const { key } of level) {
@@ -112,6 +123,7 @@ export function computeEntries(fields: readonly OaFormField[], { rows, values }:
         }
       },
     )
+  }
   const computeRow = (group: OaFormField, row: ItemRow) => {
     const known = computedRows.get(row)
     const computed = known ?? compute(group.fields ?? [], row.cells, { group: group.key, id: row.id })

@@ -1,8 +1,8 @@
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import { type FormValues, formValue, orderProblem } from '../../forms/computedFields.ts'
-import { isEmptyFormValue } from '../../forms/decimals.ts'
+import { isEmptyFormValue, needsNumber, parseDecimal } from '../../forms/decimals.ts'
 import type { OaFormField } from '../../forms/formFields.ts'
-import { type Entries, holdsFiles, type ItemRow, slotOf } from './entries.ts'
+import { type Entries, holdsFiles, type ItemRow, slotOf, withPlainNumbers } from './entries.ts'
 
 /** Something that has to be put right first. */
 export interface Gap {
@@ -35,7 +35,21 @@ function* groupGaps(group: OaFormField, { files, rows }: Entries): Generator<Gap
       if (isEmpty)
         yield { slot, message: `${group.label} ${at + 1} · ${field.label}: ${tr('是必填项').trim()}` }
     }
+    yield* wrongNumbers(group.fields ?? [], cells, row)
     yield* orderGaps(group.fields ?? [], cells, row)
+  }
+}
+
+function* wrongNumbers(
+  fields: readonly OaFormField[],
+  values: FormValues,
+  row?: { group: string; id: number },
+) {
+  const plain = withPlainNumbers(fields, values)
+  for (const { key, kind, label } of fields) {
+    const value = formValue(plain, key)
+    if (kind === 'number' && !isEmptyFormValue(value) && !parseDecimal(value))
+      yield { slot: slotOf(key, row), message: needsNumber(label) }
   }
 }
 
@@ -59,6 +73,7 @@ export function* gapsIn(fields: readonly OaFormField[], entries: Entries): Gener
     else if (field.kind !== 'computed' && field.required && isEmptyField(field, entries))
       yield { slot: field.key, message: `${field.label}: ${tr('是必填项').trim()}` }
   }
+  yield* wrongNumbers(fields, entries.values)
   yield* orderGaps(fields, entries.values)
 }
 
@@ -68,7 +83,7 @@ function rowToSend(group: OaFormField, { cells, id }: ItemRow, entries: Entries)
   const files = (group.fields ?? [])
     .filter(holdsFiles)
     .map(({ key }) => [key, fileIds(entries, slotOf(key, { group: group.key, id }))])
-  return { ...cells, ...Object.fromEntries(files) }
+  return { ...withPlainNumbers(group.fields ?? [], cells), ...Object.fromEntries(files) }
 }
 
 function listToSend(field: OaFormField, entries: Entries) {
@@ -84,5 +99,5 @@ export function formToSend(fields: readonly OaFormField[], entries: Entries): Fo
     const list = listToSend(field, entries)
     return list ? [[field.key, list] as const] : []
   })
-  return { ...entries.values, ...Object.fromEntries(lists) }
+  return { ...withPlainNumbers(fields, entries.values), ...Object.fromEntries(lists) }
 }

@@ -94,6 +94,28 @@ test('the first thing that is missing is named, then the rows go out with their 
   expect(posted()).toEqual([{ org: 'o', type: 't', form: { purpose: '出差', items, links: [] } }])
 })
 
+test('amounts are filed as plain numbers, and what is no number isn’t filed', async () => {
+  const claim = [
+    field('amount', 'number'),
+    field('items', 'group', { fields: [field('cost', 'number')] }),
+    field('total', 'computed', { formula: { op: 'sum', group: 'items', sources: ['cost'] } }),
+  ]
+  const { form, posted } = open(undefined, type({ fields: claim }))
+  form.setText('amount', '1,200')
+  form.addRow('items')
+  form.setCell('items', 1, 'cost', '一千')
+  const refused = async () => [await form.submit(), form.snapshot().error, form.snapshot().gap?.slot]
+  const wrong = (label: string) => `「${label}」需要有效的十进制数字，最多六位小数`
+  expect(await refused()).toEqual([false, wrong('cost'), 'items.1.cost'])
+  form.setCell('items', 1, 'cost', '￥１，０００．50')
+  expect(form.snapshot()).toMatchObject({ error: '', computed: { values: { total: 1000.5 } } })
+  form.setText('amount', '1.2.3')
+  expect(await refused()).toEqual([false, wrong('amount'), 'amount'])
+  form.setText('amount', '1,200')
+  expect(await form.submit()).toBe(true)
+  expect(posted()).toMatchObject([{ form: { amount: '1200', items: [{ cost: '1000.50' }] } }])
+})
+
 const leave = [
   field('kind', 'select', { required: true, options: ['年假'] }),
   field('start', 'datetime', { required: true }),

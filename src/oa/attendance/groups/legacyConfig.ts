@@ -1,4 +1,5 @@
 import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { writtenDigits } from '#shared/text/numbers.ts'
 
 /** A network from which people may clock in. */
 export interface LegacyNetwork {
@@ -53,5 +54,6 @@ export function legacyRuleBody(rule: LegacyRule): object | undefined {
   const [latitude, longitude] = [Number(lat), Number(lng)]
   if (!(Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180)) return undefined
   const label = lat === office.lat && lng === office.lng ? office.label : ''
-  return { ...body, geo: { lat: latitude, lng: longitude, radius: Number(radius) || usualRadius, label } }
+  const metres = Number(writtenDigits(radius)) || usualRadius
+  return { ...body, geo: { lat: latitude, lng: longitude, radius: metres, label } }
 }
