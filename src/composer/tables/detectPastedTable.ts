@@ -13,24 +13,50 @@ const mostCharacters = 10_000_000
 export function detectPastedTable(html: string): TableGrid | undefined {
   if (!/<table[\s>]/i.test(html)) return undefined
   const page = new DOMParser().parseFromString(html.slice(0, mostCharacters), 'text/html')
-  const rows = [...(page.querySelector('table')?.querySelectorAll('tr') ?? [])]
-    .slice(0, mostRows)
-    .map(cellsOf)
+  const table = page.querySelector('table')
+  const rows = table ? readTable(table) : []
   const filled = rows.filter((row) => row.some(Boolean))
   return filled.length >= 2 && filled.some((row) => row.length >= 2) ? rows : undefined
 }
 
-const cellsOf = (row: HTMLTableRowElement) =>
-  [...row.cells]
-    .slice(0, mostCells)
-    .flatMap((cell) => [oneLine(cell.textContent), ...emptyCells(spanOf(cell) - 1)])
-    .slice(0, mostCells)
+/** Reads a table of a page that nobody sees, and changes it. */
+export function readTable(table: HTMLTableElement): TableGrid {
+  // What stands on lines of its own in a cell would run together.
+  for (const line of table.querySelectorAll('br, div, li, p, td td')) {
+    line.before(' ')
+    line.after(' ')
+  }
+  return gridOf([...table.querySelectorAll('tr')].slice(0, mostRows))
+}
 
-const emptyCells = (count: number) => Array.from({ length: count }, () => '')
+function gridOf(rows: readonly HTMLTableRowElement[]): TableGrid {
+  /** How many more rows the cells from above take in each column. A cell ends with its part of the table. */
+  const taken = new Map<Node | null, number[]>()
+  return rows.map((row) => {
+    const above = taken.get(row.parentNode) ?? []
+    const below = above.map((rows) => Math.max(0, rows - 1))
+    taken.set(row.parentNode, below)
+    const texts: string[] = []
+    const skipTaken = () => {
+      while (above[texts.length]) texts.push('')
+    }
+    for (const cell of [...row.cells].slice(0, mostCells)) {
+      skipTaken()
+      if (texts.length >= mostCells) break
+      const rowsBelow = spanOf(cell, 'rowspan', mostRows) - 1
+      for (let column = 0; column < spanOf(cell, 'colspan', widestSpan); column++) {
+        if (rowsBelow) below[texts.length] = rowsBelow
+        texts.push(column ? '' : oneLine(cell.textContent))
+      }
+    }
+    skipTaken()
+    return texts.slice(0, mostCells)
+  })
+}
 
-function spanOf(cell: HTMLTableCellElement) {
-  const span = Number(cell.getAttribute('colspan')) || 1
-  return Math.min(widestSpan, Math.max(1, Math.trunc(span)))
+function spanOf(cell: HTMLTableCellElement, direction: 'colspan' | 'rowspan', most: number) {
+  const span = Number(cell.getAttribute(direction)) || 1
+  return Math.min(most, Math.max(1, Math.trunc(span)))
 }
 
 export const columnCount = (grid: TableGrid) => Math.max(...grid.map((row) => row.length))

@@ -22,6 +22,35 @@ test.each<[string, string, string[][] | undefined]>([
     table('<td colspan=3>a</td>', '<td colspan=x>1</td>'),
     [['a', '', ''], ['1']],
   ],
+  [
+    'tall cells take theirs in the rows below',
+    table(
+      '<td rowspan=2>华东</td><td>张三</td><td rowspan=99>元</td>',
+      '<td>李四</td>',
+      '<td colspan=2>共</td>',
+    ),
+    [
+      ['华东', '张三', '元'],
+      ['', '李四', ''],
+      ['共', '', ''],
+    ],
+  ],
+  [
+    'a cell ends with its part of the table',
+    '<table><thead><tr><th rowspan=2>a<th>b</thead><tbody><tr><td>1<td>2</tbody></table>',
+    [
+      ['a', 'b'],
+      ['1', '2'],
+    ],
+  ],
+  [
+    'lines of a cell stay apart',
+    table('<td>单价<br>含税</td><td><p>100</p><p>200</p></td>', '<td>1</td><td>2</td>'),
+    [
+      ['单价 含税', '100 200'],
+      ['1', '2'],
+    ],
+  ],
   ['one row is no table', table('<td>a</td><td>b</td>'), undefined],
   ['nor is one column', table('<td>a</td>', '<td>b</td>'), undefined],
   ['nor a text that speaks of one', '&lt;table&gt; <tablet>', undefined],
