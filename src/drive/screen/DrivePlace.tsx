@@ -96,7 +96,8 @@ interface NothingProps {
 function Nothing({ isTrash, isSearching, isGroup }: NothingProps) {
   const tr = useTr()
   if (isTrash) return tr('回收站是空的')
-  if (isSearching) return tr('没有找到匹配的文件')
+  // A group's relay can't search: only what lies here was looked through.
+  if (isSearching) return tr(isGroup ? '这个文件夹里没有匹配的文件' : '没有找到匹配的文件')
   return (
     <>
       {tr(isGroup ? '群里还没有文件' : '还没有文件')}

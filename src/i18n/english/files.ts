@@ -57,6 +57,7 @@ export default {
   '空': 'Empty',
   '回收站是空的': 'Trash is empty',
   '没有找到匹配的文件': 'No matching files',
+  '这个文件夹里没有匹配的文件': 'No matching files in this folder',
   '群里还没有文件': 'No files in this group yet',
   '还没有文件': 'No files yet',
   '上传,或把云盘里的文件分享进来': 'Upload, or share files from your drive',
