@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { createOutboxStorage } from './outboxStorage.ts'
 
@@ -40,4 +40,27 @@ test('what belongs to one account goes together, wherever it lies', async () => 
   await outbox.removeAll((key) => key.startsWith('a.'))
   expect(small.keys()).toEqual(['other'])
   expect([await outbox.get('a.new'), await outbox.get('b.new')]).toEqual([undefined, '4'])
+})
+
+test('on a full phone texts stay all the same, until the database takes them again', async () => {
+  const small = memoryKeyValue()
+  const outbox = createOutboxStorage(small)
+  await outbox.set('full', 'before')
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  await outbox.change('full', (text) => `${text}, then`)
+  await outbox.set('full too', 'here')
+  await outbox.remove('full too')
+  const read = () => Promise.all(['full', 'full too'].map(createOutboxStorage(small).get))
+  expect(await read()).toEqual(['before, then', undefined])
+  put.mockRestore()
+  await outbox.change('full', (text) => `${text} after`)
+  await outbox.set('full too', 'again')
+  put.mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  await outbox.set('full too', 'late')
+  await outbox.removeAll((key) => key === 'full too')
+  expect([...(await read()), small.keys()]).toEqual(['before, then after', undefined, []])
 })

@@ -1,7 +1,9 @@
 import type { DBSchema } from 'idb'
 import { lazyDatabase } from '#platform/database.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { parseJson } from './json.ts'
 import { oneAfterAnother } from './oneAfterAnother.ts'
+import { filledText } from './records.ts'
 
 /** Keeps texts that are too many or too long for the page's small store. */
 export interface OutboxStorage {
@@ -20,43 +22,63 @@ interface Schema extends DBSchema {
 
 const outboxStoreName = 'entries'
 
+/** Ends the key in the small store of a text that a full phone didn't take into its database. */
+const late = '|late'
+
 export function createOutboxStorage(small: KeyValueStore): OutboxStorage {
   if (!globalThis.indexedDB) return overKeyValue(small)
   const open = lazyDatabase<Schema>('tovra-browser-outbox', 1, (database) => {
     if (!database.objectStoreNames.contains(outboxStoreName)) database.createObjectStore(outboxStoreName)
   })
-  const write = async (key: string, value: string | null) => {
-    await (await open()).put(outboxStoreName, value, key)
-    small.remove(key)
+  const lateText = (key: string) => {
+    const kept = parseJson(small.get(key + late) ?? '')
+    return Array.isArray(kept) ? { text: filledText(kept[0]) } : undefined
   }
+  const write = async (key: string, value: string | null, put: () => Promise<unknown>) => {
+    try {
+      await put()
+    } catch (error) {
+      if (!small.set(key + late, JSON.stringify(value === null ? [] : [value]))) throw error
+      return
+    }
+    small.remove(key)
+    small.remove(key + late)
+  }
+  const put = (key: string, value: string | null) =>
+    write(key, value, async () => (await open()).put(outboxStoreName, value, key))
   const inTurn = oneAfterAnother()
   return {
     get: (key) =>
       inTurn(async () => {
+        const lately = lateText(key)
+        if (lately) return lately.text
         const stored = await (await open()).get(outboxStoreName, key)
         if (stored !== undefined) return stored ?? undefined
         const earlier = small.get(key)
-        if (earlier !== undefined) await write(key, earlier)
+        if (earlier !== undefined) await put(key, earlier)
         return earlier
       }),
-    set: (key, value) => inTurn(() => write(key, value)),
+    set: (key, value) => inTurn(() => put(key, value)),
     // The empty mark keeps an old copy in the small store from coming back.
-    remove: (key) => inTurn(() => write(key, null)),
+    remove: (key) => inTurn(() => put(key, null)),
     change: (key, edit) =>
       inTurn(async () => {
         const { done, store } = (await open()).transaction(outboxStoreName, 'readwrite')
         const stored = await store.get(key)
-        await store.put(edit(stored === undefined ? small.get(key) : (stored ?? undefined)) ?? null, key)
-        await done
-        small.remove(key)
+        const lately = lateText(key)
+        const known = lately ? lately.text : stored === undefined ? small.get(key) : (stored ?? undefined)
+        const value = edit(known) ?? null
+        await write(key, value, () => Promise.all([store.put(value, key), done]))
       }),
     removeAll: (isOne) =>
       inTurn(async () => {
         const database = await open()
-        const keys = new Set([...(await database.getAllKeys(outboxStoreName)), ...small.keys()])
+        const names = small.keys().map((key) => (key.endsWith(late) ? key.slice(0, -late.length) : key))
+        const keys = new Set([...(await database.getAllKeys(outboxStoreName)), ...names])
         for (const key of [...keys].filter(isOne)) {
           await database.delete(outboxStoreName, key)
           small.remove(key)
+          small.remove(key + late)
         }
       }),
   }

@@ -183,7 +183,7 @@ export function ChatDock({ above, children }: Props) {
             </>
           }
         >
-          <DraftWarning />
+          <DraftWarning voice={voice} />
           {!isReplaced && <WaitingRecordings voice={voice} />}
           <ComposerTray onAdd={() => setIsTrayOpen(true)}>
             {enterSends && !hasText && !isReplaced && sendButton}

@@ -22,6 +22,8 @@ interface WaitingRecording extends VoiceDraft {
   /** Also the id of the message that it becomes, however often it is sent. */
   id: string
   isSending: boolean
+  /** The phone had no room for it: it goes with the chat's page. */
+  isUnsafe?: true
 }
 
 interface ChatVoiceView {
@@ -61,15 +63,15 @@ export class ChatVoice extends Store<ChatVoiceView> {
     if (isToBeSent && (await this.#send(id, recording))) return
     const draft = { ...recording, requestId: id }
     this.#show(id, draft)
-    await this.parts.drafts.save(this.keyOf(id), draft).catch(() => {})
+    await this.parts.drafts.save(this.keyOf(id), draft).catch(() => this.#mark(id, { isUnsafe: true }))
   }
 
   send = async (id: string) => {
     const recording = this.#waiting(id)
     if (!recording || recording.isSending) return
-    this.#mark(id, true)
+    this.#mark(id, { isSending: true })
     if (await this.#send(id, recording)) this.#hide(id)
-    else this.#mark(id, false)
+    else this.#mark(id, { isSending: false })
   }
 
   discard = async (id: string) => {
@@ -105,10 +107,10 @@ export class ChatVoice extends Store<ChatVoiceView> {
     this.change({ waiting: [...waiting, { ...voiceDraftView(draft), id, isSending: false }] })
   }
 
-  #mark(id: string, isSending: boolean) {
+  #mark(id: string, how: Partial<WaitingRecording>) {
     const { waiting } = this.snapshot()
     this.change({
-      waiting: waiting.map((recording) => (recording.id === id ? { ...recording, isSending } : recording)),
+      waiting: waiting.map((recording) => (recording.id === id ? { ...recording, ...how } : recording)),
     })
   }
 

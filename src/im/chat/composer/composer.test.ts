@@ -72,7 +72,7 @@ function voiceWith(send: (recording: { id: string }) => Promise<boolean>) {
   let ids = 0
   const keys = { key: 'me|im|lin', earlierKey: 'im|me|lin' }
   const make = () => new ChatVoice({ ...keys, drafts, newId: () => `id ${ids++}`, send })
-  return { kept, make }
+  return { kept, make, drafts }
 }
 
 const idsOf = (voice: ChatVoice) => voice.snapshot().waiting.map(({ id }) => id)
@@ -100,6 +100,14 @@ test('a recording that an earlier version of the app has kept waits, and is sent
   await voice.send('old')
   expect(send.mock.calls.map(([{ id }]) => id)).toEqual(['old'])
   expect([idsOf(voice), kept.size]).toEqual([[], 0])
+})
+
+test('a recording for which the phone has no room says so, as long as it waits', async () => {
+  const { make, drafts } = voiceWith(async () => false)
+  drafts.save = () => Promise.reject(new Error('full'))
+  const voice = make()
+  await voice.take('id 0', recording, true)
+  expect(voice.snapshot().waiting).toMatchObject([{ id: 'id 0', isUnsafe: true }])
 })
 
 test('recordings that the phone could not take for sending are all still there', async () => {
