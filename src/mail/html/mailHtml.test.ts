@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { workTime } from '#shared/testWorkTime.ts'
+import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
 import { cleanMailHtml } from './cleanMailHtml.ts'
 import { htmlToPlainText } from './htmlToPlainText.ts'
 import { loadRemoteImage } from './loadRemoteImage.ts'
@@ -54,6 +55,48 @@ test('of boxes in boxes only the outer ones are kept, and all that is in them', 
   expect(boxes).toBe(`${'<div>'.repeat(200)}Hi${'</div>'.repeat(200)}<p>Bye</p>`)
 })
 
+const lines = (text: string) => text.replaceAll('\n', '<br>').replaceAll('&&', '&amp;&amp;')
+
+test.each(everydayTexts)('%j is quoted as it was written', (text) => {
+  const { html } = prepareMailHtml(`<div>\r\n<p class="Text">${lines(text)}</p>\r\n</div>`)
+  expect(htmlToPlainText(html)).toBe(text)
+})
+
+test.each([
+  [
+    'cells in one line, whatever they are made of',
+    `<p>报价：</p>\r\n<table>\r\n<tr>\r\n<td>\r\n<p>苹果</p>\r\n</td>\r\n<td><p>5</p></td><td>30</td></tr>
+     <tr><td>梨<td></td><td>8</tr></table><p>谢谢</p>`,
+    '报价：\n苹果\t5\t30\n梨\t\t8\n谢谢',
+  ],
+  [
+    'an empty corner',
+    '<table><tr><th></th><th>五月</th></tr><tr><td>店</td><td>82</td></tr></table>',
+    '\t五月\n店\t82',
+  ],
+  ['no cell without words at the end', '<table><tr><td>a<td></td></table>b', 'a\nb'],
+  ['a letter in a table', '<table><tr><td><p>a</p><p>b</p></td></tr></table>', 'a\nb'],
+  ['where a link leads', '<a href="https://a.example/1">点这里</a>报名', '点这里 <https://a.example/1>报名'],
+  [
+    'a link that says so',
+    '<a href="https://a.example/">a.example</a>, <a href="mailto:b@c.de">b@c.de</a>',
+    'a.example, b@c.de',
+  ],
+  [
+    'the numbers of a list',
+    '<ol start="301"><li>张三</li><li value="305">李四<li>王五</ol>',
+    '301. 张三\n305. 李四\n306. 王五',
+  ],
+  ['lines of the source that are none', '<p>we would\r\n like</p>', 'we would like'],
+  [
+    'lines that were laid out',
+    '<pre>a\n  b</pre><div style="white-space: pre-wrap">c\nd</div>',
+    'a\n  b\nc\nd',
+  ],
+])('a mail’s text keeps %s', (_, html, text) =>
+  expect(htmlToPlainText(prepareMailHtml(html).html)).toBe(text),
+)
+
 test.each([
   ['selects', '<select>'],
   ['styles', '<style>'],
@@ -61,6 +104,9 @@ test.each([
   ['attributes', '<div><b '],
   ['addresses in styles', '<p style="url(//'],
   ['marks of pictures', '<span data-phone-image="0">'],
+  ['lines', '<br>'],
+  ['cells', '<tr><td>'],
+  ['links', '<a href="https://a.example">'],
 ])('2 MB of %s are read in a moment', (_, piece) => {
   const html = `Hi${piece.repeat(2_097_152 / piece.length)}`
   const begun = workTime()
