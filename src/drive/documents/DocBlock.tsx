@@ -9,7 +9,7 @@ import type { DocEditing, DocItem } from './DocEditing.ts'
 import type { DocFields } from './DocFields.ts'
 import { DocList, TaskList } from './DocLists.tsx'
 import { drawLine } from './drawLine.ts'
-import { richTextPlain } from './richText.ts'
+import { readableText } from './richText.ts'
 
 interface Props {
   id: string
@@ -50,7 +50,9 @@ function Content({ block, canEdit, editing, fields }: ContentProps) {
   if (isWritable(block)) {
     return canEdit ? <CloudDocBlockEditor block={block} fields={fields} /> : <ReadBlock block={block} />
   }
-  return <p className={styles.foreign}>{richTextPlain(block.content) || tr('这部分内容请在电脑上查看')}</p>
+  return (
+    <p className={styles.foreign}>{readableText(block.content).trim() || tr('这部分内容请在电脑上查看')}</p>
+  )
 }
 
 function CloudDocBlockEditor({ block, fields }: Pick<ContentProps, 'block' | 'fields'>) {

@@ -1,9 +1,10 @@
+import type { CSSProperties } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { CloudDocBlock } from './cloudDoc.ts'
 import type { DocEditing } from './DocEditing.ts'
 import styles from './DocLists.module.css'
-import { itemText, listsIn } from './listText.ts'
+import { firstNumber, itemText, listsIn } from './listText.ts'
 import type { RichTextNode } from './richText.ts'
 
 interface Props {
@@ -30,7 +31,11 @@ export function DocList({ block, canEdit, editing }: Props) {
 
 /** Of spans, for a button may hold nothing else. */
 const Items = ({ list }: { list: RichTextNode }) => (
-  <span className={styles.items} data-ordered={list.type === 'orderedList' || undefined}>
+  <span
+    className={styles.items}
+    data-ordered={list.type === 'orderedList' || undefined}
+    style={numbersOf(list) as CSSProperties}
+  >
     {list.content?.map((item, at) => (
       <span
         // biome-ignore lint/suspicious/noArrayIndexKey: items have no ids.
@@ -44,6 +49,11 @@ const Items = ({ list }: { list: RichTextNode }) => (
     ))}
   </span>
 )
+
+function numbersOf(list: RichTextNode) {
+  const before = firstNumber(list) - 1
+  return { '--before': before, '--digits': String(before + (list.content?.length ?? 0)).length }
+}
 
 const Within = ({ item }: { item: RichTextNode }) =>
   // biome-ignore lint/suspicious/noArrayIndexKey: lists have no ids.

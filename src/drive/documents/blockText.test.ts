@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
 import { blockText, isWritable, withBlockText } from './blockText.ts'
 import type { CloudDocBlock } from './cloudDoc.ts'
 import { listText, withListText } from './listText.ts'
-import type { RichTextNode } from './richText.ts'
+import { type RichTextNode, readableText } from './richText.ts'
 
 const bold = { marks: [{ type: 'bold' }] }
 const link = { marks: [{ type: 'link', attrs: { href: 'https://a.example' } }] }
@@ -84,6 +85,12 @@ test.each<[string, RichTextNode, string, RichTextNode]>([
   expect(blockText(block(after))).toBe(words)
 })
 
+test.each(everydayTexts)('%j is what it was, in a paragraph, a quotation and a list', (words) => {
+  for (const type of ['paragraph', 'blockquote'])
+    expect(blockText(block(written({ type }, words)))).toBe(words)
+  expect(listText(withListText({ type: 'orderedList' }, words))).toBe(words)
+})
+
 test('what holds more than texts is not written in', () => {
   const contents: RichTextNode[] = [
     paragraph(text('图'), { type: 'image' }),
@@ -92,6 +99,12 @@ test('what holds more than texts is not written in', () => {
     paragraph(),
   ]
   expect(contents.map((content) => isWritable(block(content)))).toEqual([false, false, false, true])
+})
+
+test('what can only be read keeps its lines', () => {
+  const fruit = ['苹果', '梨'].map((words) => ({ type: 'listItem', content: [paragraph(text(words))] }))
+  const quote = [paragraph(text('甲'), br, text('乙')), { type: 'bulletList', content: fruit }]
+  expect(readableText({ type: 'blockquote', content: quote })).toBe('甲\n乙\n苹果\n梨')
 })
 
 const item = (checked: boolean, ...content: RichTextNode[]): RichTextNode => ({

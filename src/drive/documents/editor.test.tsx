@@ -307,3 +307,10 @@ test('what another window leaves when it is closed is sent, though nobody has op
   dispatchEvent(new StorageEvent('storage', { storageArea: localStorage, key }))
   await expect.poll(() => sent).toEqual([expect.stringContaining('没发出去的')])
 })
+
+test('a list that goes on begins with its number', async () => {
+  const list = { type: 'orderedList', attrs: { start: 301 }, content: [item('张三'), item('李四')] }
+  const { screen } = await openDoc([list])
+  const first = screen.getByText('张三', { exact: true }).element()
+  expect(getComputedStyle(first.parentElement!).counterReset).toBe('item 300')
+})

@@ -11,6 +11,12 @@ export const itemText = (item: RichTextNode): string => {
   return own.map((child) => (child.type === 'text' ? (child.text ?? '') : lineText(child.content))).join(' ')
 }
 
+/** The number that a list begins with. */
+export function firstNumber({ attrs }: RichTextNode) {
+  const start = attrs?.start
+  return Number.isSafeInteger(start) ? Number(start) : 1
+}
+
 export const listsIn = ({ content = [] }: RichTextNode) => content.filter(isList)
 
 const oneLine = (text: string) => text.replaceAll('\n', ' ')

@@ -39,6 +39,14 @@ export function richTextPlain(node: RichTextNode | undefined): string {
 
 const isBreak = ({ type }: RichTextNode) => type === 'hardBreak'
 
+/** What can be read in a piece of any kind, with a line for each of its lines. */
+export function readableText({ content = [], text, type }: RichTextNode): string {
+  if (type === 'text') return text ?? ''
+  if (type === 'hardBreak') return '\n'
+  const isLine = content.some((child) => child.type === 'text' || isBreak(child))
+  return content.map(readableText).join(isLine ? '' : '\n')
+}
+
 /** The text of a line as people write it, its breaks included. */
 export function lineText(nodes: readonly RichTextNode[] = []): string {
   return nodes.map((node) => (isBreak(node) ? '\n' : (node.text ?? lineText(node.content)))).join('')
