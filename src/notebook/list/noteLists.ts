@@ -43,6 +43,9 @@ const longestQuery = 1000
 const patternOf = (text: string) =>
   new RegExp(text.slice(0, longestQuery).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'i')
 
+/** Whoever searches for "我喜欢你" has read it, though one word is bold. */
+const withoutMarks = (markdown: string) => markdown.replace(/[*_~`]+/g, '')
+
 /** Tells whether a page has what is searched for; "#" asks for a tag alone. */
 function searchFor(query: string, english: boolean): (page: NotebookPage) => boolean {
   if (query.startsWith('#')) {
@@ -54,7 +57,7 @@ function searchFor(query: string, english: boolean): (page: NotebookPage) => boo
     const inbox = noteInboxTag(page)
     const label = inbox ? sourceTagLabel(inbox, english).label : ''
     const texts = [page.title, page.folder, label, page.markdown, ...page.tags.map((tag) => `#${tag}`)]
-    return texts.some((text) => pattern.test(text))
+    return texts.some((text) => pattern.test(text)) || pattern.test(withoutMarks(page.markdown))
   }
 }
 
