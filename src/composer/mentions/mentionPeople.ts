@@ -1,6 +1,6 @@
 import type { MentionRoster } from '#markdown/mentions/mentionCandidates.ts'
 import type { PeopleNames } from '#people/contacts/names.ts'
-import type { Person } from '#shared/im/mentions.ts'
+import { mentionNameFor, type Person } from '#shared/im/mentions.ts'
 import { contactMatchesQuery } from '#shared/names/matchContact.ts'
 
 /** Who belongs together and can be mentioned among each other. */
@@ -42,3 +42,13 @@ export const mentionable = ({ agents, humans }: MentionRoster): Person[] => [
   ...humans,
   ...agents.map(({ colleagueId, name }) => ({ username: `agent:${colleagueId ?? name}`, nickname: name })),
 ]
+
+/** What stands behind an "@" that means somebody of a group, who may have left it. */
+export function mentionInGroup(
+  group: MentionGroup,
+  names: Pick<PeopleNames, 'fieldsOf'>,
+  username: string,
+): string {
+  const [person] = rosterPeople([{ username }], names)
+  return mentionNameFor(person!, [...mentionable(mentionRoster(group, names)), person!])
+}

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
+import { replyForPeople } from '#markdown/replyForPeople.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { conversationLabel, type ImConversation } from '#shared/im/conversations.ts'
@@ -28,14 +29,15 @@ interface Props {
 export function ForwardMessagesSheet({ conv, ctl, merge, messages, onClose, onForwarded }: Props) {
   const tr = useTr()
   const recipients = useRecipients(ctl, conv)
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { nameForOthers } = useContactNameResolver(ctl)
   const sourceNow = (): ForwardSource | undefined => {
     // Its media may have expired since the sheet was opened.
     if (messages.some((message) => hasExpiredMedia(message))) return void showToast(tr('文件已过期'))
     const seqs = messages.map(({ seq }) => seq).sort((a, b) => a - b)
-    if (!merge) return { kind: 'messages', conv, seqs }
+    const selection = { conv, seqs, forPeople: wordsForPeople(messages) }
+    if (!merge) return { kind: 'messages', ...selection }
     const row = messagingFor(ctl).chats.find(conv)
-    return { kind: 'record', conv, seqs, title: recordTitle(row, displayNameOf, tr) }
+    return { kind: 'record', ...selection, title: recordTitle(row, nameForOthers, tr) }
   }
   return (
     <ForwardTargetPicker
@@ -50,13 +52,22 @@ export function ForwardMessagesSheet({ conv, ctl, merge, messages, onClose, onFo
   )
 }
 
+/** Of what assistants say, the relay would copy the paths of their computers as well. */
+const wordsForPeople = (messages: readonly ImMessage[]) =>
+  new Map(
+    messages.flatMap(({ agent, body, senderBot, seq, type }): [number, string][] => {
+      const words = type === 'text' && (agent || senderBot) ? replyForPeople(body) : body
+      return words === body ? [] : [[seq, words]]
+    }),
+  )
+
 /** What the record of a chat is called where it is read. */
 function recordTitle(
   row: ImConversation | undefined,
-  displayNameOf: (account: string) => string,
+  nameForOthers: (account: string) => string,
   tr: Translate,
 ): string {
   if (!row) return tr('聊天记录')
-  const name = row.kind === 'direct' ? displayNameOf(row.peer) : conversationLabel(row, tr)
+  const name = row.kind === 'direct' ? nameForOthers(row.peer) : conversationLabel(row, tr)
   return `${row.kind === 'group' ? '' : tr('与')}${name}${tr('的聊天记录')}`
 }

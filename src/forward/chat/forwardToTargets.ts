@@ -13,10 +13,12 @@ import {
 } from '../picker/recipients.ts'
 
 /** Messages of a chat, one by one or as one record. */
-type ImForwardSelection = { conv: string; seqs: readonly number[] } & (
-  | { kind: 'messages' }
-  | { kind: 'record'; title: string }
-)
+type ImForwardSelection = {
+  conv: string
+  seqs: readonly number[]
+  /** What people get of those whose copy would tell them the folders of a computer. */
+  forPeople?: ReadonlyMap<number, string>
+} & ({ kind: 'messages' } | { kind: 'record'; title: string })
 
 /** Somebody's contact card. */
 interface ContactCardShare {
@@ -73,7 +75,8 @@ async function forwardTo(run: Run, target: RecipientTarget, note: string) {
   const destination = privateChat ? { conv: privateChat } : forwardDestination(target)
   const whom = privateChat ?? lastingNameOf(target)
   const about = source.kind === 'contact' ? [source.username] : [source.conv, seqsOf(source)]
-  await sendSource(forwarding, source, destination, whom)
+  const isForOthers = !target.ai && target.kind !== 'self'
+  await sendSource(forwarding, isForOthers ? source : copied(source), destination, whom)
   if (!note) return
   await forwarding.send({
     ...noteFor(target, note, destination),
@@ -81,6 +84,9 @@ async function forwardTo(run: Run, target: RecipientTarget, note: string) {
     isNote: true,
   })
 }
+
+const copied = (source: ForwardSource): ForwardSource =>
+  source.kind === 'contact' ? source : { ...source, forPeople: undefined }
 
 const seqsOf = ({ kind, seqs }: ImForwardSelection) =>
   kind === 'messages' && seqs.length === 1 ? seqs[0] : seqs
@@ -96,14 +102,18 @@ async function sendSource(
     const body = { ...destination, body: text }
     return forwarding.send({ path: '/app/im/send', body, key: [whom, text, 'contact'] })
   }
-  const { conv: fromConv, seqs } = source
+  const { conv: fromConv, forPeople = new Map(), seqs } = source
   if (source.kind === 'record') {
+    if (forPeople.size > 0) throw new Error(tr('合并转发会让对方看到电脑上的文件夹，请改用逐条转发'))
     const body = { ...destination, fromConv, seqs, title: source.title }
     return forwarding.send({ path: '/app/im/forward-merge', body, key: [whom, fromConv, seqs, 'merge'] })
   }
   for (const seq of seqs) {
-    const body = { ...destination, fromConv, seq }
-    await forwarding.send({ path: '/app/im/forward', body, key: [whom, fromConv, seq, 'single'] })
+    const text = forPeople.get(seq)
+    const [path, content] =
+      text === undefined ? ['/app/im/forward', { fromConv, seq }] : ['/app/im/send', { body: text }]
+    const body = { ...destination, ...content }
+    await forwarding.send({ path, body, key: [whom, fromConv, seq, 'single'] })
   }
 }
 

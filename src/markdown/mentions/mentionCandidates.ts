@@ -1,4 +1,4 @@
-import { mentionedAccounts, mentionNameFor, type Person, personNames } from '#shared/im/mentions.ts'
+import { mentionNameFor, type Person, personNames } from '#shared/im/mentions.ts'
 
 export interface MentionRoster {
   humans: readonly (Person & { kind?: string })[]
@@ -8,7 +8,7 @@ export interface MentionRoster {
 export interface MentionCandidate {
   key: string
   label: string
-  /** What stands after the "@". */
+  /** What stands after the "@": a name that others know too. */
   insert: string
   agent: boolean
   username: string | null
@@ -48,20 +48,14 @@ export function mentionCandidates(
       .filter((person) => person.username !== me && personNames(person).some(matches))
       .map((person) => {
         const { username } = person
-        const label = nameOf(username)
         return {
           key: `h:${username}`,
-          label,
-          insert: namesOnly(label, username, people) ? label : mentionNameFor(person, people),
+          label: nameOf(username),
+          insert: mentionNameFor(person, people),
           agent: false,
           username,
           ...(person.kind === 'bot' && { bot: true as const }),
         }
       }),
   ]
-}
-
-function namesOnly(label: string, username: string, people: readonly Person[]) {
-  const accounts = mentionedAccounts(`@${label}`, people)
-  return accounts.length === 1 && accounts[0] === username.trim().toLowerCase()
 }

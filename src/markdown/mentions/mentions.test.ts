@@ -22,9 +22,9 @@ test('an "@" offers AI colleagues first and never oneself', () => {
   expect(mentionCandidates(roster, 'me', ' NO', named({})).map(({ label }) => label)).toEqual(['Nova'])
 })
 
-test('a shown name that two people share is replaced by one that means the person', () => {
-  const [, lin] = mentionCandidates(roster, 'me', '', () => '小林')
-  expect(lin).toMatchObject({ label: '小林', insert: '林陌' })
+test('the menu shows and finds the user’s own name for somebody, and writes one that all know', () => {
+  const [debtor, ...others] = mentionCandidates(roster, 'me', '欠钱', named({ lin: '欠钱不还' }))
+  expect([debtor, others]).toMatchObject([{ label: '欠钱不还', insert: '林陌' }, []])
 })
 
 test('a text is cut at its mentions', () => {

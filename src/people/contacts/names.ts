@@ -1,5 +1,5 @@
 import { normalizeAccount } from '#shared/account/names.ts'
-import { contactDisplayName, contactSubtitle } from '#shared/im/contacts.ts'
+import { contactDisplayName, contactNameForOthers, contactSubtitle } from '#shared/im/contacts.ts'
 import type { ContactFields } from '#shared/names/matchContact.ts'
 import type { OrgEntry } from '#shared/office/orgDirectory.ts'
 import { directoryIndex } from '../organisations/directoryIndex.ts'
@@ -9,6 +9,8 @@ import type { ContactsView } from './Contacts.ts'
 export interface PeopleNames {
   /** My name for somebody, else their real one, else their nickname, else the account. */
   displayNameOf: (account: string) => string
+  /** The same for every text that leaves the phone: without my name. */
+  nameForOthers: (account: string) => string
   /** Department and job title, else the account where the name doesn't say it already. */
   subtitleOf: (account: string) => string
   /** All names, for a search. */
@@ -42,9 +44,10 @@ function makeNames({ bots, nicknames, remarks }: Contacts, orgs: readonly OrgEnt
     }
   }
   const displayNameOf = (account: string) => contactDisplayName(account, fieldsOf(account))
+  const nameForOthers = (account: string) => contactNameForOthers(account, fieldsOf(account))
   const subtitleOf = (account: string) =>
     contactSubtitle(account, displayNameOf(account), identities.get(normalizeAccount(account)))
-  return { displayNameOf, subtitleOf, fieldsOf }
+  return { displayNameOf, nameForOthers, subtitleOf, fieldsOf }
 }
 
 /** Everybody who is called otherwise than their account, for notices that the phone shows by itself. */

@@ -18,10 +18,14 @@ const deletedAccountLabel = '(已注销)'
 
 const isDeletedAccountLabel = (name: string) => name.trim() === deletedAccountLabel
 
-export const contactDisplayName = (
+/** How a text that others read calls somebody: my own name for them stays with me. */
+export const contactNameForOthers = (
   account: string,
-  { remark, realName, nickname }: ContactNames = {},
-): string => remark || realName || nickname || account
+  { realName, nickname }: Omit<ContactNames, 'remark'> = {},
+): string => realName || nickname || account
+
+export const contactDisplayName = (account: string, names: ContactNames = {}): string =>
+  names.remark || contactNameForOthers(account, names)
 
 /** Department and job title, else the account id where the label doesn't say it already. */
 export function contactSubtitle(

@@ -1,4 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
+import { contactNameForOthers } from '#shared/im/contacts.ts'
 import type { Person } from '#shared/im/mentions.ts'
 import type { ParticipantRef } from '../records/fields.ts'
 import type { GroupRosterEntry } from './groupRosterLoader.ts'
@@ -16,3 +17,12 @@ export const findRosterMember = (members: readonly GroupRosterEntry[], { kind, i
 /** As the user knows them; whoever has left the group is called as what they wrote says. */
 export const nameOf = (members: readonly GroupRosterEntry[], person: ParticipantRef & { name: string }) =>
   findRosterMember(members, person)?.name ?? person.name
+
+/** The same for a text that others read, where the user's own name for somebody has no place. */
+export function nameForOthers(
+  members: readonly GroupRosterEntry[],
+  person: ParticipantRef & { name: string },
+): string {
+  const member = findRosterMember(members, person)
+  return member?.username ? contactNameForOthers(member.username, member) : person.name
+}

@@ -31,10 +31,12 @@ export function taskWriteError(error: unknown, tr: WorkbenchTranslate) {
 
 const mayPrecede = /[\s,，。；;：:、!！?？(（[【「『"']$/
 
-/** The members whom a text names after an "@", in its order. */
+/** The members whom a text names after an "@", in its order, by the user's own name for them or by one that others know. */
 export function parseTaskMentions(text: string, candidates: readonly GroupRosterEntry[]) {
   const byLength = candidates
-    .map((member) => ({ member, name: member.name.trim() }))
+    .flatMap((member) =>
+      [member.name, member.realName, member.nickname].map((name = '') => ({ member, name: name.trim() })),
+    )
     .filter(({ name }) => name)
     .sort((one, other) => other.name.length - one.name.length)
   const found: GroupRosterEntry[] = []

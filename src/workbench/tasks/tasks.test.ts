@@ -113,6 +113,12 @@ test.each([
   expect(parseTaskMentions(text, [member('小明'), member('小明明')]).map(({ name }) => name)).toEqual(names),
 )
 
+test('whom the user calls otherwise is named as others call them, too', () => {
+  const debtor = { ...member('欠钱不还'), realName: '王伟', nickname: '阿伟' }
+  const named = (text: string) => parseTaskMentions(text, [debtor]).map(({ id }) => id)
+  expect(['@王伟 搬桌子', '@阿伟 搬桌子', '@欠钱不还 搬桌子'].map(named)).toEqual(Array(3).fill([debtor.id]))
+})
+
 test('the day of a task, in words while it is near', () => {
   const now = new Date(2026, 0, 2, 9).getTime()
   const label = (...date: [number, number, number]) =>

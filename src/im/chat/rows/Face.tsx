@@ -1,3 +1,4 @@
+import { mentionInGroup } from '#composer/mentions/mentionPeople.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { useTapLongPress } from '#ui/gestures/useLongPress.ts'
@@ -7,7 +8,7 @@ import { useChatKind, useVisit } from '../ChatContext.ts'
 import { mention } from './appendToDraft.ts'
 import styles from './ImMessageRow.module.css'
 import { SenderFace } from './SenderFace.tsx'
-import { useWritingAgent } from './useAgent.ts'
+import { useAgentInGroup, useWritingAgent } from './useAgent.ts'
 
 interface Props {
   message: ImMessage
@@ -21,12 +22,19 @@ interface Props {
 /** The writer beside a message: a tap leads to them, in a group a long press mentions them. */
 export function Face({ message, name, isOwn, isKeyEntry }: Props) {
   const tr = useTr()
-  const { messaging, places } = useIm()
+  const { ctl, messaging, places } = useIm()
   const visit = useVisit()
   const kind = useChatKind()
   const { bot, sender } = message
   const agentId = useWritingAgent(message)
+  const agentInGroup = useAgentInGroup(agentId)?.name
   const isGroup = kind === 'group'
+  /** `name` may be the user's own for somebody, or for a computer. */
+  const nameInGroup = () => {
+    const { info = { agents: [], members: [] } } = messaging.groups.of(visit.conv).snapshot()
+    return agentInGroup ?? mentionInGroup(info, messaging.surroundings.peopleNames(ctl), sender)
+  }
+  const canMention = isGroup && !isOwn && !bot && (agentId === undefined || agentInGroup !== undefined)
   const press = useTapLongPress({
     tap() {
       if (bot) visit.layers.show({ kind: 'todoHelper' })
@@ -35,7 +43,7 @@ export function Face({ message, name, isOwn, isKeyEntry }: Props) {
       // The list of chats tells who it is.
       else if (messaging.chats.find(visit.conv)) visit.layers.show({ kind: 'ai' })
     },
-    ...(isGroup && !isOwn && !bot && { long: () => mention(visit, name) }),
+    ...(canMention && { long: () => mention(visit, nameInGroup()) }),
     afterLong: () => visit.field.current?.focus({ preventScroll: true }),
   })
   if (kind === 'fileTransfer')

@@ -2,12 +2,15 @@ import { needsSystemPreview } from '#files/phone/systemPreview.ts'
 import { docBytesFor } from '#files/relay/chatFiles.ts'
 import type { ForwardPayload } from '#forward/content/payload.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
+import { replyForPeople } from '#markdown/replyForPeople.ts'
 import { canPreviewHostFile } from '#shared/files/filePreview.ts'
 import { resultShareMarkdown, toResultShare } from '#shared/results/resultShare.ts'
 import { singleUrlOf } from '#shared/text/links.ts'
 import { lateWord } from '#ui/layers/lateWord.ts'
 import { Over } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
+import { nameForOthers } from '../../people/mentionIdentity.ts'
+import { peopleOf } from '../../people/People.ts'
 import type { ResultAttachment, WorkbenchResult } from '../../records/result.ts'
 import { navigationOf } from '../../screen/Navigation.ts'
 import { redactResult } from '../../texts/redactUrls.ts'
@@ -53,13 +56,20 @@ export class ResultOpening {
     }
   }
 
-  /** Keys that are hidden here don't leave the group either. */
-  share = (result: WorkbenchResult, { kind, name }: ResultCreator) => {
+  /** Keys that are hidden here don't leave the group either, nor do the folders of a computer. */
+  share = (result: WorkbenchResult, creator: ResultCreator) => {
     this.#turn++
     const { conv, signIn } = this.workbench
+    const createdName = nameForOthers(peopleOf(this.workbench).snapshot().members, creator)
     const groupName = messagingFor(signIn.ctl).chats.find(conv)?.title ?? ''
+    const redacted = redactResult(result)
+    const shared = {
+      ...redacted,
+      title: replyForPeople(redacted.title),
+      text: replyForPeople(redacted.text),
+    }
     const text = resultShareMarkdown(
-      toResultShare(redactResult(result), { groupName, createdName: name, creatorKind: kind }),
+      toResultShare(shared, { groupName, createdName, creatorKind: creator.kind }),
     )
     this.opened.open({ kind: 'share', payload: { origin: groupName, text, plain: true } })
   }
