@@ -126,6 +126,20 @@ test('merged they are one record; a contact card is a text', async () => {
   close()
 })
 
+test('nobody but AIs and oneself is told the folders of a computer', async () => {
+  const { close, conv, run, sentTo, signIn } = await start()
+  const messages = { conv, seqs: [1, 2], forPeople: new Map([[2, '复盘.pdf']]) }
+  const own: RecipientTarget = { key: 'c:s', kind: 'self', conv: `s:${signIn.me}`, name: '文件传输助手' }
+  await forwardToTargets({ ...run, source: { kind: 'messages', ...messages } }, [lin, studio], '')
+  expect(bodies(await sentTo('lin'))).toEqual(['一', '复盘.pdf'])
+  expect(bodies(await sentTo('a:'))).toEqual(['一', '二'])
+  const record: ForwardSource = { kind: 'record', ...messages, title: '聊天记录' }
+  const merged = await forwardToTargets({ ...run, source: record }, [lin, own], '')
+  expect(merged).toMatchObject({ done: [own.key], reasons: [expect.stringContaining('逐条转发')] })
+  expect(await sentTo('lin')).toHaveLength(2)
+  close()
+})
+
 test('an AI that is gone fails with its reason; that the user wants no AI has been told', async () => {
   const { close, conv, run, sentTo } = await start()
   const source: ForwardSource = { kind: 'messages', conv, seqs: [1] }
@@ -176,9 +190,11 @@ test('an AI gets a message again when somebody opens another sheet for it, witho
 
 test('files of the computer are named to people and given to AIs; the first failure ends it', async () => {
   const { close, forwarding, run, sentTo } = await start()
-  const text = '做好了\n**MEDIA: /home/demo/a.pdf** (2 KB)\nMEDIA:/home/demo/b.pdf'
+  const text =
+    '做好了 [六月](/home/demo/六月.pdf)\n**MEDIA: /home/demo/a.pdf** (2 KB)\nMEDIA:/home/demo/b.pdf'
   const fromComputer = vi.fn(async (_: string) => 'f-91ab02')
-  const files = { attached: async () => [], fromComputer, ofText: async () => 'f-91ab02' }
+  const forPeople = async (id: string) => id
+  const files = { attached: async () => [], forPeople, fromComputer, ofText: async () => 'f-91ab02' }
   const onReached = vi.fn()
   const content = { ...run, files, onReached, host: 'pc-studio', payload: { origin: '助理', text } }
   await expect(sendContent(content, [lin, nobody, studio], '第一')).rejects.toThrow('没有这个用户')
@@ -187,9 +203,11 @@ test('files of the computer are named to people and given to AIs; the first fail
   expect(await sendContent(content, [lin, studio], '第二')).toBe(2)
   forwarding.finish()
   const toLin = bodies(await sentTo('lin'))
-  expect(toLin).toEqual(['做好了', '[文件] a.pdf\n[文件] b.pdf', '第一', '第二'])
+  expect(toLin).toEqual(['做好了 六月', '[文件] a.pdf\n[文件] b.pdf', '第一', '第二'])
   expect(fromComputer.mock.calls).toEqual([['/home/demo/a.pdf'], ['/home/demo/b.pdf']])
-  expect((await sentTo('a:')).map(({ type }) => type)).toEqual(['text', 'file', 'file', 'text'])
+  const toAi = await sentTo('a:')
+  expect(toAi.map(({ type }) => type)).toEqual(['text', 'file', 'file', 'text'])
+  expect(toAi[0]!.body).toContain('/home/demo/六月.pdf')
   // A person gets more words than a message takes as a file.
   await sendContent({ ...content, payload: { origin: '助理', text: '长'.repeat(20_001) } }, [lin], '')
   expect((await sentTo('lin')).at(-1)?.type).toBe('file')

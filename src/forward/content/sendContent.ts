@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { replyForPeople } from '#markdown/replyForPeople.ts'
 import { longTextThreshold } from '#shared/im/longText.ts'
 import { mediaKindLabel } from '#shared/im/previews.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
@@ -19,7 +20,7 @@ import type { ForwardPayload } from './payload.ts'
 
 interface Run {
   forwarding: Pick<Forwarding, 'agreeToAi' | 'checkSignIn' | 'reached' | 'send'>
-  files: Pick<ContentFiles, 'attached' | 'fromComputer' | 'ofText'>
+  files: Pick<ContentFiles, 'attached' | 'forPeople' | 'fromComputer' | 'ofText'>
   host: string | undefined
   payload: ForwardPayload
   /** Whether an AI is still there. */
@@ -63,13 +64,18 @@ async function prepare({ files, onBusy, payload }: Run): Promise<Content> {
   const content = plain
     ? { text: text.trim(), files: [], quote: undefined }
     : readableMessageText(withPlainMedia(text))
-  const attached = await files.attached(onBusy).catch((error: Error) => {
+  const upload = async () => {
+    const ids = [...(await files.attached(onBusy))]
+    for (const { fileId, name } of content.files.flatMap((ref) => imRefOf(ref) ?? []))
+      ids.push(await files.forPeople(fileId, name))
+    return ids
+  }
+  const fileIds = await upload().catch((error: Error) => {
     throw new UploadError(error.message)
   })
-  const known = content.files.flatMap((ref) => imRefOf(ref)?.fileId ?? [])
   return {
     text: content.text || (content.files.length === 0 && content.quote?.text) || '',
-    fileIds: [...attached, ...known],
+    fileIds,
     paths: content.files.filter((ref) => !imRefOf(ref)),
   }
 }
@@ -98,7 +104,8 @@ async function sendToAi(run: Run, target: RecipientTarget, ai: AiAddress, conten
 
 async function sendToPerson(run: Run, target: RecipientTarget, content: Content, note: string) {
   const { files, forwarding, host, payload } = run
-  const { fileIds, paths, text } = content
+  const { fileIds, paths } = content
+  const text = payload.plain ? content.text : replyForPeople(content.text)
   const named = missingAttachmentLines(text, paths, (kind) => mediaKindLabel(kind, tr))
   const isLong = countCodePoints(text) > longTextThreshold
   const words = isLong ? { type: 'file', fileId: await files.ofText(text) } : { body: text }

@@ -15,6 +15,8 @@ export class HeldLine {
   open = 0
   /** Neither the relay nor a computer gives an answer. */
   isDown = false
+  /** Told whatever the relay gets to read. */
+  onSent: (body: unknown) => void = () => {}
 
   readonly #reachRelay: () => Promise<unknown>
 
@@ -23,6 +25,7 @@ export class HeldLine {
     this.#reachRelay = () => fetch(`${relay}/sandbox/faults?account=nobody`)
     globalThis.fetch = async (input, init) => {
       const send = () => {
+        this.onSent(init?.body)
         const answer = fetch(input instanceof Request ? input : this.find(String(input)), init)
         this.open++
         const isOver = () => this.open--
@@ -85,6 +88,7 @@ export async function signInHere() {
     }
 
     override send = (data: Parameters<WebSocket['send']>[0]) => {
+      line.onSent(data)
       // The heartbeat of the link asks for nothing.
       if (data === '{"t":"ping"}') super.send(data)
       // What goes to a computer was noted by its name: here nobody can read it any more.

@@ -1,10 +1,11 @@
 import { replyText } from '#agent/render/message/replyContent.ts'
 import { currentLocale, tr } from '#i18n/locale.ts'
+import { replyForPeople } from '#markdown/replyForPeople.ts'
 import type { ReportTarget } from '#people/reports/reports.ts'
 import { buildContentReport, reportFocusSummary, reportSurface } from '#shared/media/contentReports.ts'
 import { type MediaItem, messageMediaItems } from '#shared/media/mediaItems.ts'
 import { type HostedModel, modelLabel } from '#shared/models/hostedModels.ts'
-import { attachmentKindLabel } from '#shared/transcript/attachments/chatFile.ts'
+import { attachmentKindLabel, type KindLabel } from '#shared/transcript/attachments/chatFile.ts'
 import { readableMessageWithFiles } from '#shared/transcript/readableText.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -36,7 +37,8 @@ export function aiReportTarget(
   const { colleague, colleagueId } = transcript.snapshot().record ?? {}
   const isColleague = Boolean(colleague || colleagueId)
   const assistant = isColleague ? 'colleague' : binding.world === 'workspace' ? 'assistant' : 'code'
-  const text = readableMessageWithFiles(replyText(reply), (kind) => tr(attachmentKindLabel(kind)), reply.id)
+  const kindLabel: KindLabel = (kind) => tr(attachmentKindLabel(kind))
+  const text = replyForPeople(readableMessageWithFiles(replyText(reply), kindLabel, reply.id))
   const ai = buildContentReport({
     surface: reportSurface(binding.isPhone ? 'phone' : assistant, binding.isCloudHost),
     session: binding.id,

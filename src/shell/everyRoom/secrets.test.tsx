@@ -1,0 +1,170 @@
+import { beforeAll, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { ForwardMessagesSheet } from '#forward/chat/ForwardMessagesSheet.tsx'
+import { ShareContactSheet } from '#forward/chat/ShareContactSheet.tsx'
+import { ForwardSheet } from '#forward/content/ForwardSheet.tsx'
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import { RemoteAssistCreateSheet } from '#remote/assist/view/RemoteAssistCreateSheet.tsx'
+import type { ImMessage } from '#shared/im/messages.ts'
+import { parseResultShareLink } from '#shared/results/resultShare.ts'
+import { resultsOf } from '#workbench/results/Results.ts'
+import { type Step, take } from './testControls.ts'
+import { chatTab, groupWorkbench, nothing, type Opens } from './testRooms.tsx'
+import { here, line, show } from './testShow.tsx'
+
+/** What only the user knows: their own name for Lin, and where the files of their computer lie. */
+const remark = '欠钱不还'
+const folder = '/Users/demo'
+const reply = `做好了：[六月复盘.pdf](${folder}/客户/六月复盘.pdf)`
+
+/** All that the relay gets from now on, as whoever receives it may read it. */
+const sent: string[] = []
+
+function note(data: unknown) {
+  const text = typeof data === 'string' ? data : ''
+  const [card] = /pemberlo:\/\/result\/[^)]+/.exec(text) ?? []
+  sent.push(text + JSON.stringify(parseResultShareLink(card) ?? ''))
+}
+
+beforeAll(async () => {
+  await contactsFor(here.ctl).saveRemark('lin', remark)
+  line.onSent = note
+})
+
+/** Chooses Lin by the user's own name. */
+const mentionLin = (field: string): Step[] => [[field, '@'], new RegExp(`^${remark}`)]
+
+const chatWithLin: Opens = async (room) => {
+  await room.order('message', { from: 'lin', text: '周六去吗？' })
+  return chatTab(room)
+}
+
+const groupWithLin: Opens = async (room) => {
+  const { conv = '' } = await room.order('group', { title: '夜骑', members: ['lin'] })
+  await room.order('message', { from: 'lin', conv, text: '带灯' })
+  return chatTab(room)
+}
+
+const said = {
+  seq: 1,
+  id: 'm',
+  sender: 'agent:c1',
+  agent: true,
+  type: 'text',
+  body: reply,
+  at: 1,
+} as ImMessage
+
+interface Way {
+  open: Opens
+  steps: readonly (Step | (() => Promise<unknown>))[]
+  /** What others get instead. */
+  told: string
+}
+
+const enterIn = (field: string) => async () => {
+  await page.getByRole('textbox', { name: field }).last().click()
+  await userEvent.keyboard('{Enter}')
+}
+
+const toLin = [new RegExp(`^${remark}`), /^发送/]
+const toOwnDevices = [/^文件传输助手/, /^发送/]
+
+const ways: Record<string, Way> = {
+  'an "@" in a group': {
+    open: groupWithLin,
+    steps: [/^夜骑/, ...mentionLin('发消息'), enterIn('发消息')],
+    told: '@林夏',
+  },
+  'a long press on a face': {
+    open: groupWithLin,
+    steps: [
+      /^夜骑/,
+      () => page.getByRole('button', { name: '查看资料' }).first().click({ delay: 600 }),
+      enterIn('发消息'),
+    ],
+    told: '@林夏',
+  },
+  'an "@" in a comment': {
+    open: groupWorkbench(),
+    steps: [/^成果/, /^改版说明/, ...mentionLin('发表评论'), enterIn('发表评论')],
+    told: '@林夏',
+  },
+  'an "@" in a note to a task': {
+    open: groupWorkbench(),
+    steps: [/^任务/, /写一封给供应商的邮件/, '回复', ...mentionLin('任务批注'), '发送回复'],
+    told: '@林夏',
+  },
+  'a record of a chat': {
+    open: chatWithLin,
+    steps: [
+      new RegExp(`^${remark}`),
+      () => page.getByText('周六去吗？').nth(1).click({ button: 'right' }),
+      () => page.getByRole('dialog', { name: '消息操作' }).getByRole('button', { name: '更多' }).click(),
+      ...['多选', '合并转发'],
+      ...toOwnDevices,
+    ],
+    told: '与林夏的聊天记录',
+  },
+  'a result that Lin has made': {
+    open: groupWorkbench(),
+    steps: [/^成果/, /^三家店备货清单/, '分享到聊天', ...toOwnDevices],
+    told: '"createdName":"林夏"',
+  },
+  'a result that names a file': {
+    open: groupWorkbench((workbench) => resultsOf(workbench).write({ op: 'create', text: reply })),
+    steps: [/^成果/, /六月复盘/, '分享到聊天', ...toLin],
+    told: '"text":"做好了：六月复盘.pdf"',
+  },
+  'Lin’s contact card': {
+    open:
+      ({ ctl }) =>
+      (close) => <ShareContactSheet ctl={ctl} username="lin" onClose={close} />,
+    steps: toOwnDevices,
+    told: '[个人名片] lin',
+  },
+  'help that is offered': {
+    open:
+      ({ ctl }) =>
+      (close) => (
+        <RemoteAssistCreateSheet
+          ctl={ctl}
+          peer="lin"
+          peerName={remark}
+          latestId={async () => undefined}
+          onClose={close}
+          onCreated={nothing}
+        />
+      ),
+    steps: ['发送邀请'],
+    told: '"to":"lin"',
+  },
+  'an answer of the assistant': {
+    open:
+      ({ ctl }) =>
+      (close) => (
+        <ForwardSheet ctl={ctl} host="pc-studio" payload={{ origin: '助理', text: reply }} onClose={close} />
+      ),
+    steps: toLin,
+    told: '"做好了：六月复盘.pdf"',
+  },
+  'an answer from a chat': {
+    open:
+      ({ ctl }) =>
+      (close) => <ForwardMessagesSheet ctl={ctl} conv="" messages={[said]} onClose={close} />,
+    steps: toLin,
+    told: '"做好了：六月复盘.pdf"',
+  },
+}
+
+test.each(Object.entries(ways))('%s tells others nothing that only the user knows', async (_, way) => {
+  const { unmount } = await show(await way.open(here))
+  sent.length = 0
+  for (const step of way.steps) await (typeof step === 'function' ? step() : take([step]))
+  await expect.poll(() => sent.join('\n')).toContain(way.told)
+  await line.rests()
+  expect(sent.filter((text) => text.includes(remark) || text.includes(folder))).toEqual([])
+  await unmount()
+})
+
+test('the sandbox knew all that was asked', async () => expect(await here.faults()).toEqual([]))
