@@ -2,6 +2,7 @@ import type { Account } from '../../core/account.ts'
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { listOf, object, optional, ShapeError, text } from '../../core/shape.ts'
 import { letPeopleAnswer } from '../messaging/answers.ts'
+import { blocked, isBlocked } from '../messaging/blocked.ts'
 import { type Chat, chatsOf, type Message, memberOf } from '../messaging/Chats.ts'
 import { chatOf } from '../messaging/endpoints.ts'
 import { letAssistantAnswer } from '../messaging/private.ts'
@@ -50,6 +51,7 @@ function deliver(visit: Visit, { body, type }: Pick<Message, 'body' | 'type'>) {
   const chat = target(visit)
   const known = chat.messages.find(({ id }) => id === asked.id)
   if (known) return { ok: true, conv: chat.id, seq: known.seq }
+  if (isBlocked(world, chat, account)) throw new Decline(403, blocked.error, blocked.code)
   const message = chatsOf(world).post(chat, { id: asked.id, sender: account.name, type, body })
   if (chat.assistant) void letAssistantAnswer(visit, chat.assistant, type === 'text' ? body : '')
   else letPeopleAnswer(world, account, chat, message)

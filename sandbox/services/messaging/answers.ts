@@ -3,6 +3,7 @@ import { type Person, personOf } from '../../core/cast.ts'
 import type { World } from '../../core/world.ts'
 import { admit } from '../agentTasks/state.ts'
 import { startTask } from '../agentTasks/work.ts'
+import { isBlocked } from './blocked.ts'
 import { type Chat, chatsOf, type GroupAgent, type Message } from './Chats.ts'
 import { readThrough } from './live.ts'
 
@@ -59,6 +60,7 @@ async function read(world: World, chat: Chat, reader: Account, { seq }: Message)
 
 async function answer(world: World, chat: Chat, account: Account, person: Person, message: Message) {
   await world.clock.wait(readingMs * 1.5)
+  if (isBlocked(world, chat, account)) return
   chatsOf(world).tell(chat, 'typing', { from: account.name })
   await world.clock.wait(typingMs)
   const said =

@@ -1,6 +1,7 @@
 import { Decline, type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { count, digits, flag, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
 import { privateRuntime } from '../agentTasks/runtime.ts'
+import { blocked } from './blocked.ts'
 import { type Chat, chatsOf, type Message, memberOf, messagesFor } from './Chats.ts'
 import { react } from './live.ts'
 import { conversationRow, isListed, marksOf, unlist } from './rows.ts'
@@ -75,7 +76,7 @@ export const messagingEndpoints: Endpoints = {
 
   'POST /app/im/send': signedIn({ body: sendArgs }, ({ account, body, world }) => {
     const sent = sendMessage(world, account, body)
-    if ('error' in sent) throw new Decline(404, sent.error, sent.code)
+    if ('error' in sent) throw new Decline(sent === blocked ? 403 : 404, sent.error, sent.code)
     return sent
   }),
 

@@ -4,6 +4,7 @@ import type { World } from '../../core/world.ts'
 import { relayFilesOf } from '../files/relayFiles.ts'
 import { writerNamed } from '../people/bots.ts'
 import { letPeopleAnswer } from './answers.ts'
+import { blocked, isBlocked } from './blocked.ts'
 import { type Chat, chatsOf } from './Chats.ts'
 import type { SendArgs } from './sendArgs.ts'
 
@@ -18,6 +19,7 @@ export function sendMessage(world: World, account: Account, args: SendArgs): Sen
   if (!chat) return { error: '会话不存在', code: 'conversation_unknown' }
   const known = chat.messages.find(({ id }) => id === args.id)
   if (known) return { conv: chat.id, seq: known.seq, at: known.at }
+  if (isBlocked(world, chat, account)) return blocked
 
   checkMentions(chat, account, args.mentions)
   const body = args.fileId ? fileBody(world, args) : args.body!

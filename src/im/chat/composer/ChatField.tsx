@@ -13,6 +13,8 @@ import { type PastedTable, pastedTable } from '#composer/tables/pastedTable.ts'
 import { useComposition } from '#composer/useComposition.ts'
 import { useLineBreak } from '#composer/useLineBreak.ts'
 import { useTr } from '#i18n/locale.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
+import { normalizeAccount } from '#shared/account/names.ts'
 import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { useStore } from '#ui/useStore.ts'
 import { splitPastedItems } from '../../data/send/composer/splitPastedItems.ts'
@@ -32,7 +34,7 @@ interface Props {
 /** Where the messages of a chat are typed. */
 export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
   const tr = useTr()
-  const { messaging } = useIm()
+  const { ctl, messaging } = useIm()
   const visit = useVisit()
   const composer = useComposerDraft()
   const { files, text } = useStore(composer)
@@ -44,12 +46,17 @@ export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
     return skills.open || enterSends
   })
 
+  /** Whoever was blocked isn't to see that the user is there. */
+  const tellTyping = () => {
+    const { peer = '' } = messaging.chats.find(visit.conv) ?? {}
+    if (!contactsFor(ctl).snapshot().blocked.has(normalizeAccount(peer))) messaging.typing.tell(visit.conv)
+  }
   const handleDraftChange = (field: ComposerField) => {
     const before = composer.snapshot().text
     const text = getComposerText(field)
     composer.write(text)
     skills.syncSelection(field)
-    betweenKeys(() => messaging.typing.tell(visit.conv))
+    betweenKeys(tellTyping)
     onEdit(before, text, getComposerSelection(field))
   }
   const pressed = (event: KeyboardEvent) => {
