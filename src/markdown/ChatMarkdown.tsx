@@ -9,6 +9,7 @@ import styles from './markdown.module.css'
 import { type MentionToken, mentionSegments } from './mentions/mentionSegments.ts'
 import type { MarkdownElements } from './parsing/elements.ts'
 import { parseChat } from './parsing/parse.ts'
+import { targetsIn } from './parsing/targets.ts'
 import { chatUrl } from './parsing/urls.ts'
 import { ScrollingTable } from './ScrollingTable.tsx'
 
@@ -39,7 +40,7 @@ function Drawn({ text, tokens, variant, keepsLines }: Required<Props>) {
   const elements = { ...chatMarkdownElements(variant, tokens), keepsLines }
   if (text.length > longFrom)
     return <Markdown text={text} flavour={new MarkdownFlavour(parseChat, elements)} />
-  const drawn = drawMarkdown(parseChat(text), text, elements)
+  const drawn = drawMarkdown(parseChat(text), text, elements, { targets: targetsIn([text]) })
   return (
     <div className={styles.markdown}>
       <div className={styles.group}>{drawn}</div>

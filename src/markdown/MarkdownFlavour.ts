@@ -38,7 +38,9 @@ export class MarkdownFlavour {
   /** For a block that won't change; `targets` are those of links that the text names elsewhere. */
   drawFinished(source: string, targets: Targets = noTargets): ReactNode {
     const names = namesFor(source, targets)
-    if (names) return drawMarkdown(this.parse(source, names), source, this.elements, { targets })
+    // Whether an address is used is not a matter of its block.
+    if (names || source.includes(']:'))
+      return drawMarkdown(this.parse(source, names), source, this.elements, { targets })
     return (
       this.#finished.get(source) ??
       this.#finished.set(source, drawMarkdown(this.parse(source), source, this.elements))

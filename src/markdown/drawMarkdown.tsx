@@ -1,10 +1,12 @@
-import type { List, ListItem, Nodes, Parents, Root, Table, TableCell, Text } from 'mdast'
+import type { Definition, List, ListItem, Nodes, Parents, Root, Table, TableCell, Text } from 'mdast'
 import { createElement, Fragment, type ReactNode } from 'react'
+import { isHttpUrl } from '#shared/text/autolinks.ts'
 import { findDiagramSources } from './code/findDiagramSources.ts'
 import { highlighterOf } from './code/highlighter.ts'
 import { Formula } from './Formula.tsx'
 import styles from './markdown.module.css'
 import type { MarkdownElements } from './parsing/elements.ts'
+import { numbersOf } from './parsing/listNumbers.ts'
 import { collectTargets, type Targets } from './parsing/targets.ts'
 import { typesetter } from './typesetter.ts'
 
@@ -113,12 +115,18 @@ export function drawMarkdown(
           <sup key="label">{node.label ?? node.identifier}</sup>,
           ...inside(node),
         ])
+      case 'definition':
+        return targets && !targets.has(node.identifier) && isHttpUrl(node.url) && drawUnused(node)
       case 'html':
         return drawHtml(node.value)
       default:
         return null
     }
   }
+
+  /** Whoever writes "[会议]: https://…" and refers to it nowhere wants it to be read. */
+  const drawUnused = ({ identifier, label, title, url }: Definition) =>
+    element('p', null, [`[${label ?? identifier}]: `, elements.link(url, url, url), title && ` "${title}"`])
 
   function drawFormula(source: string, marks: string) {
     void typesetter.prepare()
@@ -134,19 +142,26 @@ export function drawMarkdown(
 
   function drawList(list: List) {
     const isSpread = list.spread || list.children.some(({ spread }) => spread)
-    const items = list.children.map((item) => drawItem(item, isSpread === true))
-    if (!list.ordered) return element('ul', null, items)
-    const last = (list.start ?? 1) + items.length - 1
-    return element('ol', { start: list.start ?? 1, style: { '--digits': String(last).length } }, items)
+    if (!list.ordered) {
+      const items = list.children.map((item) => drawItem(item, isSpread === true))
+      return element('ul', null, items)
+    }
+    const numbers = numbersOf(list)
+    const items = list.children.map((item, at) => {
+      const isNext = at === 0 || numbers[at] === numbers[at - 1]! + 1
+      return drawItem(item, isSpread === true, isNext ? undefined : numbers[at])
+    })
+    const digits = String(numbers.reduce((one, other) => Math.max(one, other), 0)).length
+    return element('ol', { start: numbers[0], style: { '--digits': digits } }, items)
   }
 
-  function drawItem(item: ListItem, isSpread: boolean) {
+  function drawItem(item: ListItem, isSpread: boolean, value?: number) {
     const isTask = elements.hasCheckboxes && typeof item.checked === 'boolean'
     const children = item.children.map((child) =>
       !isSpread && child.type === 'paragraph' ? fragment(inside(child)) : draw(child),
     )
     if (isTask) children.unshift(<input type="checkbox" checked={item.checked === true} disabled readOnly />)
-    return element('li', { className: isTask ? styles.task : undefined }, children)
+    return element('li', { className: isTask ? styles.task : undefined, value }, children)
   }
 
   function drawTable(table: Table) {

@@ -21,6 +21,7 @@ export const replyFlavour = new MarkdownFlavour(parseReply, {
     <AssistantCodeBlock code={code} language={language} isDiagram={isDiagram} />
   ),
   table,
+  keepsLines: true,
   hasCheckboxes: true,
   hasRules: true,
 })
@@ -30,6 +31,7 @@ export const plainFlavour = new MarkdownFlavour(parsePlainReply, {
   image: () => null,
   code: (code, language) => <CodeBlock code={code} language={language} />,
   table,
+  keepsLines: true,
   hasCheckboxes: false,
   hasRules: true,
 })

@@ -1,9 +1,12 @@
+import type { ReactElement } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
 import { AssistantMarkdown, PlainAssistantMarkdown, ReplyMarkdown } from './AssistantMarkdown.tsx'
 import { ChatMarkdown } from './ChatMarkdown.tsx'
+import { DocumentMarkdown } from './DocumentMarkdown.tsx'
 import { ForeignPicture } from './ForeignPicture.tsx'
 import { HostDocumentContext } from './HostDocumentContext.ts'
 import { RelayAddressContext } from './RelayAddressContext.ts'
@@ -13,15 +16,64 @@ setLocale('zh')
 test.each([
   ['only two tildes strike out', '~a~ ~~b~~', '<p>~a~ <del>b</del></p>'],
   ['emphasis beside Chinese marks', '**“好”**的', '<p><strong>“好”</strong>的</p>'],
-  ['a line break in Chinese adds no space', '中文\n中文\nword', '<p>中文中文\nword</p>'],
+  ['a line ends where its writer has ended it', '中文\n中文\nword', '<p>中文<br>中文<br>word</p>'],
   ['markup is text', '<b onclick="x">a</b><!-- b -->', '<p>&lt;b onclick="x"&gt;a&lt;/b&gt;</p>'],
   ['but a line may break in a cell', 'a<br>b', '<p>a<br>b</p>'],
   ['an answer in JSON', '{"answer":"**好**<CPA_DONE>"}', '<p><strong>好</strong></p>'],
   ['a list with a start', '3. a\n4. b', '<ol start="3" style="--digits: 1;"><li>a</li><li>b</li></ol>'],
+  [
+    'numbers that leave some out',
+    '301. a\n305. b\n306. c',
+    '<ol start="301" style="--digits: 3;"><li>a</li><li value="305">b</li><li>c</li></ol>',
+  ],
+  ['a list that counts itself', '1. a\n1. b', '<ol start="1" style="--digits: 1;"><li>a</li><li>b</li></ol>'],
   ['a link without a safe target', '[a](javascript:x)', '<p>a</p>'],
 ])('a reply: %s', async (_, source, html) => {
   const { container } = await render(<AssistantMarkdown text={source} />)
   expect(container.querySelector('[class*="group"]')!.innerHTML).toBe(html)
+})
+
+/** What can be read, with the numbers of lists and the addresses behind links. */
+function wordsIn(container: Element) {
+  const copy = container.cloneNode(true) as Element
+  for (const list of copy.querySelectorAll('ol')) {
+    let number = list.start
+    for (const item of list.children as HTMLCollectionOf<HTMLLIElement>) {
+      if (item.hasAttribute('value')) number = item.value
+      item.prepend(`${number++}. `)
+      if (item.nextElementSibling) item.append('\n')
+    }
+  }
+  for (const end of copy.querySelectorAll('br')) end.replaceWith('\n')
+  for (const link of copy.querySelectorAll('a')) link.replaceWith(link.href)
+  return copy.textContent
+}
+
+const everydayPlaces: Record<string, (text: string) => ReactElement> = {
+  'a reply': (text) => <AssistantMarkdown text={text} />,
+  'a preview of one': (text) => <PlainAssistantMarkdown text={text} />,
+  'a chat': (text) => <ChatMarkdown text={text} tokens={[]} keepsLines />,
+}
+
+test.each(Object.entries(everydayPlaces))('%s says what people wrote', async (_, draw) => {
+  for (const text of everydayTexts) {
+    const { container, unmount } = await render(draw(text))
+    expect(wordsIn(container)).toBe(text)
+    await unmount()
+  }
+})
+
+test('while such a text grows, none of its signs is hidden or added', async () => {
+  const { container, rerender } = await render(<ReplyMarkdown text="" growing />)
+  for (const text of ['138***8000 和', '纸箱 60*40*30，共 2', '单价5$，运费10$，共']) {
+    await rerender(<ReplyMarkdown text={text} growing />)
+    await expect.poll(() => wordsIn(container)).toBe(text)
+  }
+})
+
+test('a document joins its wrapped lines, in Chinese without a space', async () => {
+  const { container } = await render(<DocumentMarkdown text={'中文\n中文\nword'} />)
+  expect(container.querySelector('p')!.innerHTML).toBe('中文中文\nword')
 })
 
 test.each([
@@ -125,6 +177,18 @@ test('links that are named at the end of a reply lead somewhere', async () => {
   await expect
     .element(page.getByRole('link', { name: 'the docs' }))
     .toHaveAttribute('href', 'https://example.org/docs')
+})
+
+test('an address that is named and used nowhere is to be read', async () => {
+  const text =
+    '[会议]: https://example.org/room\n\n周五见 [1]\n\n[1]: https://example.org/docs\n[//]: # (note)'
+  for (const draw of Object.values(everydayPlaces)) {
+    const { container, unmount } = await render(draw(text))
+    expect(wordsIn(container)).toMatch(
+      /^\[会议\]: https:\/\/example\.org\/room周五见 (https:\/\/example\.org\/docs|1)$/,
+    )
+    await unmount()
+  }
 })
 
 test('a file of the computer opens in the app, where there is a computer', async () => {

@@ -11,6 +11,7 @@ test.each([
   ['their first mark', 'a **', 'a '],
   ['half of their end', 'a **b*', 'a **b**'],
   ['finished ones', 'a **b** c', 'a **b** c'],
+  ['stars in a number', '138***8000 和 2**10', '138***8000 和 2**10'],
   ['code with stars in it', 'a `b ** c', 'a `b ** c`'],
   ['code in bold words', '**a `b', '**a `b`**'],
   ['an address', 'a [b](https://exam', 'a [b]()'],

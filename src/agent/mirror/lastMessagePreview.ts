@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import { placesByName } from '#shared/text/locationBlocks.ts'
+import { withoutMarks } from '#shared/text/ordinarySigns.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
 import { attachmentKindLabel } from '#shared/transcript/attachments/chatFile.ts'
 import { isSuppressedTextPart } from '#shared/transcript/envelopes/machineText.ts'
@@ -15,7 +16,7 @@ import type { TranscriptWindow } from './transcriptWindow.ts'
 /** One line of the newest message that says something. */
 export function lastMessagePreview({ messages = [] }: Pick<TranscriptWindow, 'messages'>, max = 120): string {
   for (const message of [...messages].reverse()) {
-    const line = plainLine(textsOf(message).join(' '))
+    const line = plainLine(textsOf(message).join('\n'))
     if (!line) continue
     const start = firstCodePoints(line, max)
     return start === line ? line : `${start}…`
@@ -37,9 +38,11 @@ function readTurn(text: string, messageId: string) {
 }
 
 const plainLine = (text: string) =>
-  oneLine(text)
-    .replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')
-    .replace(/\*\*|__|`/g, '')
-    .replace(/(^|\s)#{1,6} +/g, '$1')
-    .replace(/(^|\s)-\s+/g, '$1')
-    .trim()
+  oneLine(
+    withoutMarks(text, (written) =>
+      written
+        .replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')
+        .replace(/\*\*|__|`/g, '')
+        .replace(/^\s*(?:#{1,6}|-)\s+/gm, ''),
+    ),
+  )

@@ -1,5 +1,5 @@
 import { hasControlCharacter } from '#shared/text/controlCharacters.ts'
-import { parseUrl } from '#shared/text/links.ts'
+import { parseUrl, signBehindAddress } from '#shared/text/links.ts'
 import { withoutEnding } from '#shared/text/withoutEnding.ts'
 
 /** A piece of a text that may hold links by which an iPhone installs an app. */
@@ -10,7 +10,10 @@ interface ItmsPiece {
   protected?: true
 }
 
-const candidates = /itms-services:\/\/[^\s<>"'\u4e00-\u9fff（）【】《》「」『』，。；：！？、]+/g
+const candidates = new RegExp(
+  `itms-services://(?:(?!${signBehindAddress.source})[^\\s<>"'\\p{Script=Han}])+`,
+  'gu',
+)
 
 /** The text when it is a valid link of this kind, else null. */
 export function itmsServicesUrl(text: string): string | null {

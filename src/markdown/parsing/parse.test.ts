@@ -28,10 +28,27 @@ test('a browser without lookbehind links addresses as far as the syntax finds th
 test.each([
   ['prices are no formulas', '从 $5 到 $10，或 **$5**-$10', []],
   ['a formula may follow one', '一共 $5。设 $x$ 为价格，$y$ 为数量', ['x', 'y']],
+  [
+    'one may stand behind a number',
+    String.raw`25$^\circ$C，5$\times$3，$E=mc^2$`,
+    ['^\\circ', '\\times', 'E=mc^2'],
+  ],
+  ['prices behind numbers and names of a shell are none', '5$/个，6$/件，$ 5 到 $ 6，$HOME/bin:$PATH', []],
   ['a formula may begin with a number', '$2x + 1$ 和 $10$cm，$ 3 $', ['2x + 1', '10', '3']],
 ])('%s', async (_, source, formulas) => {
   const { parseReply } = await import('./parse.ts')
   const [paragraph] = parseReply(source).children
   const found = paragraph?.type === 'paragraph' ? paragraph.children : []
   expect(found.flatMap((node) => (node.type === 'inlineMath' ? [node.value] : []))).toEqual(formulas)
+})
+
+test.each([
+  ['emphasis around such signs', '**60*40** *b*', 'strong emphasis'],
+  ['links that are defined', '[a]: https://example.org/a\n[b]: /tmp/b.pdf\n\n[a]', 'linkReference'],
+  ['what is escaped', String.raw`\*a\* \\(b\\)`, ''],
+])('%s goes on working', async (_, source, types) => {
+  const { parseNote } = await import('./parse.ts')
+  const paragraph = parseNote(source).children.at(-1)
+  const found = paragraph?.type === 'paragraph' ? paragraph.children : []
+  expect(found.flatMap(({ type }) => (type === 'text' ? [] : type)).join(' ')).toBe(types)
 })

@@ -6,20 +6,22 @@ import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import { unified } from 'unified'
 import { remarkAutolinkBoundary } from '#shared/text/autolinkBoundary.ts'
+import { listNumbers } from './listNumbers.ts'
 import { longCode } from './longCode.ts'
 import { joined, listPieces } from './longLists.ts'
 import { prices } from './prices.ts'
 import { remarkDepthLimit } from './remarkDepthLimit.ts'
 import { remarkItmsServicesLinks } from './remarkItmsServicesLinks.ts'
+import { signs } from './signs.ts'
 import { untangled } from './tangles.ts'
 
 const grammar = () => unified().use(remarkGfm, { singleTilde: false }).use(remarkCjkFriendly)
 const syntax = grammar().use(remarkMath).freeze().data()
 
 /** Merged once: a reply that streams in is parsed many times a second. */
-const everything = combineExtensions([...(syntax.micromarkExtensions ?? []), prices])
+const everything = combineExtensions([...(syntax.micromarkExtensions ?? []), prices, signs])
 /** Where "$" is just money. */
-const withoutFormulas = combineExtensions(grammar().freeze().data().micromarkExtensions ?? [])
+const withoutFormulas = combineExtensions([...(grammar().freeze().data().micromarkExtensions ?? []), signs])
 const blocksAlone = {
   ...everything,
   text: {},
@@ -30,6 +32,7 @@ const blocksAlone = {
       'characterEscape',
       'characterReference',
       'codeText',
+      'definition',
       'hardBreakEscape',
       'htmlText',
       'labelEnd',
@@ -38,7 +41,7 @@ const blocksAlone = {
     ],
   },
 }
-const treeExtensions = (syntax.fromMarkdownExtensions ?? []).flat()
+const treeExtensions = [...(syntax.fromMarkdownExtensions ?? []).flat(), listNumbers]
 const withoutAddresses = treeExtensions.map(({ transforms: _, ...rest }: TreeExtension) => rest)
 
 /** The search for addresses that the syntax misses looks behind itself, which Safari can't before 16.4. */

@@ -1,52 +1,55 @@
-import type { combineExtensions } from 'micromark-util-combine-extensions'
-
-type Syntax = Parameters<typeof combineExtensions>[0][number]
-type Construct = Exclude<NonNullable<NonNullable<Syntax['text']>[number]>, unknown[]>
-type Tokenizer = Construct['tokenize']
-type Code = number | null
+import { type Code, isDigit, type State, type Syntax, type Tokenizer } from './syntax.ts'
 
 const dollar = 36
-const isDigit = (code: Code) => code !== null && code >= 48 && code <= 57
-const beginsFormula = (code: Code) => code !== null && code > 0 && /[a-z\\]/i.test(String.fromCharCode(code))
 
-/** "$5 到 $10" are two prices: a dollar before a number opens no formula when the next one belongs to what follows it. */
+/**
+ * Whether a dollar opens a formula that ends with the next one. "100$/月，1000$/年" and "$5 到 $10" are prices, and the
+ * dollars of "$HOME:$PATH" belong to names. `after` is what follows the second dollar.
+ */
+export function isFormula(isAfterDigit: boolean, formula: string, after: string): boolean {
+  if (isAfterDigit && !/^[\\^]/.test(formula)) return false
+  if (/\s$/.test(formula) && !/^[\s\\]/.test(formula)) return false
+  if (/^[A-Z_]{2}/.test(after)) return false
+  const isPrice = /^\s?\d/.test(after) || (/[\u2e80-\uffff]/.test(formula) && /^[a-z\\]/i.test(after))
+  return !(isPrice && /^\s?\d/.test(formula))
+}
+
+/** Leaves such dollars as they are written. */
 export const prices: Syntax = {
   text: {
     [dollar]: {
       tokenize(effects, ok, nok) {
+        const price = { tokenize: readPrice(isDigit(this.previous)), partial: true }
         return (code) => {
           effects.enter('data')
           effects.consume(code)
           effects.exit('data')
-          return effects.check({ tokenize: readAmount, partial: true }, ok, nok)
+          return effects.check(price, ok, nok)
         }
       },
     },
   },
 }
 
-const readAmount: Tokenizer = (effects, ok, nok) => {
-  let isAfterBlank = false
-  let hasChinese = false
-  const inside = (code: Code): ReturnType<typeof ok> => {
-    if (code === null) {
-      effects.exit('data')
-      return nok(code)
+/** Reads no farther than two characters behind the next dollar. */
+const readPrice = (isAfterDigit: boolean): Tokenizer =>
+  function (effects, ok, nok) {
+    let left = Number.POSITIVE_INFINITY
+    const read: State = (code: Code) => {
+      if (left && code !== null) {
+        effects.consume(code)
+        left = code === dollar && left > 2 ? 2 : left - 1
+        return read
+      }
+      const text = this.sliceSerialize(effects.exit('data'))
+      const end = text.indexOf('$')
+      return end < 0 || isFormula(isAfterDigit, text.slice(0, end), text.slice(end + 1))
+        ? nok(code)
+        : ok(code)
     }
-    effects.consume(code)
-    if (code === dollar) return behind
-    isAfterBlank = code < 0 || code === 32
-    hasChinese ||= code > 0x2e80
-    return inside
+    return (code) => {
+      if (code === dollar || code === null) return nok(code)
+      effects.enter('data')
+      return read(code)
+    }
   }
-  const behind = (code: Code) => {
-    effects.exit('data')
-    const isOutside = isDigit(code) || ((isAfterBlank || hasChinese) && beginsFormula(code))
-    return isOutside ? ok(code) : nok(code)
-  }
-  return (code) => {
-    if (!isDigit(code)) return nok(code)
-    effects.enter('data')
-    return inside(code)
-  }
-}

@@ -11,7 +11,7 @@ const mostNames = 200
 /** Names that are defined beyond so much text lead nowhere. */
 const mostRead = 30_000
 
-/** What the blocks of a text define, for they are read one by one. The first target of a name counts. */
+/** What the blocks of a text define and use, for they are read one by one. The first target of a name counts. */
 export function targetsIn(blocks: readonly string[]): Targets {
   const targets = new Map<string, string>()
   let read = 0
@@ -21,7 +21,18 @@ export function targetsIn(blocks: readonly string[]): Targets {
     read += block.length
     if (targets.size >= mostNames || read > mostRead) break
   }
-  return targets.size ? targets : noTargets
+  if (!targets.size) return noTargets
+  const words = plainWords(blocks.join('\n'))
+  for (const name of targets.keys()) if (!isUsed(name, words)) targets.delete(name)
+  return targets
+}
+
+const plainWords = (text: string) => text.toLowerCase().replace(/\s+/g, ' ')
+
+/** Whether a name stands anywhere but where it is defined. */
+function isUsed(name: string, words: string) {
+  const defined = words.indexOf(`[${name}]`)
+  return defined < 0 || words.includes(`[${name}]`, defined + 1)
 }
 
 export function collectTargets(node: Nodes, targets: Map<string, string>) {
@@ -34,9 +45,9 @@ export function collectTargets(node: Nodes, targets: Map<string, string>) {
 /** Definitions of the names that a block may use, to be read before it. */
 export function namesFor(block: string, targets: Targets): string {
   if (!targets.size || !block.includes('[')) return ''
-  const words = block.toLowerCase().replace(/\s+/g, ' ')
+  const words = plainWords(block)
   return [...targets.keys()]
     .filter((name) => words.includes(name))
-    .map((name) => `[${name}]: #\n\n`)
+    .map((name) => `[${name}]: /\n\n`)
     .join('')
 }

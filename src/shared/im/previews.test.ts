@@ -21,7 +21,7 @@ test.each([
   ['code alone', '```js\nconst a = 1\n```', '[代码]'],
   ['code that never ends', '看\n~~~\na\nb', '看 [代码]'],
   ['a table', '| 名 | 数 |\n| --- | :--: |\n| 茶 | 2 |', '名 数 茶 2'],
-  ['headings, lists and quotes', '## 题\n> 引\n- 一\n2. 二\n---\n完', '题 引 一 二 完'],
+  ['headings, lists and quotes', '## 题\n> 引\n- 一\n1. 二\n---\n完', '题 引 一 二 完'],
   ['a mark of our own inside', 'a\u00010\u0001b', 'a0b'],
 ])('Markdown in one line: %s', (_, text, shown) => expect(markdownPreview(text)).toBe(shown))
 

@@ -54,6 +54,11 @@ describe('the links of a rendered text', () => {
     [`~~旧 ${url}~~。`, `{旧 <${url}|${url}>}。`],
     [`[a](${url}) **b**`, `<${url}|a> {b}`],
     [`\`${url}，\``, `${url}，`],
+    [`点${url}～`, `点<${url}|${url}>～`],
+    ['看 www.a.example/x，**好**', '看 <http://www.a.example/x|www.a.example/x>，{好}'],
+    [`打开“${url}”填写`, `打开“<${url}|${url}>”填写`],
+    [`**看 ${url}👍**`, `{看 <${url}|${url}>👍}`],
+    [`${url}/苹果_(消歧义)`, `<${url}/苹果_(消歧义)|${url}/苹果_(消歧义)>`],
     ['没有链接**。**', '没有链接**。**'],
   ])('%j', (source, drawn) => expect(rendered(source)).toBe(drawn))
 })
@@ -62,6 +67,7 @@ describe('the addresses of a text', () => {
   test.each([
     [`见 ${url}。${url}. (${url})`, [url]],
     ['(https://a.example/b_(c))', ['https://a.example/b_(c)']],
+    [`点${url}～打开“${url}/2”，${url}/3👍🏻`, [url, `${url}/2`, `${url}/3`]],
     [`[a](${url}/1) <${url}/2)> ${url}/3]`, [`${url}/1`, `${url}/2)`, `${url}/3`]],
     [`**看 ${url}**，"${url}/2"`, [url, `${url}/2`]],
     ['HTTPS://A.example/x?!', ['HTTPS://A.example/x']],

@@ -1,11 +1,11 @@
-import { parseUrl } from './links.ts'
+import { parseUrl, signBehindAddress } from './links.ts'
 
-const cjkBoundaryPunctuation = '（）【】《》「」『』，。；：！？、'
-const firstBoundary = new RegExp(`[${cjkBoundaryPunctuation}]`)
 const closesEmphasis = new RegExp(
-  `^(?:$|[${cjkBoundaryPunctuation}([,;:!.\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}])`,
+  `^(?:$|${signBehindAddress.source}|[([,;:!.\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}])`,
   'u',
 )
+const parenthesis = /[()]/g
+const parenthesisOrSign = new RegExp(`[()]|${signBehindAddress.source}`, 'gu')
 
 export const isHttpUrl = (text: string) => /^https?:$/.test(parseUrl(text)?.protocol ?? '')
 
@@ -49,9 +49,9 @@ function openingEmphasis(source: string, start: number): string | undefined {
   return (runStart - escapeStart) % 2 ? undefined : mark.repeat(length)
 }
 
-/** How much of a bare address belongs to it, where Chinese marks or emphasis follow without a space. */
+/** How much of a bare address belongs to it, where signs or emphasis follow without a space. */
 export function autolinkEnd(source: string, start: number, urlText: string, limit = urlText.length): number {
-  const boundary = urlText.slice(0, limit).search(firstBoundary)
+  const boundary = urlText.slice(0, limit).search(signBehindAddress)
   const emphasisEnd = closingEmphasisIndex(source, start, urlText, limit)
   if (emphasisEnd >= 0 && (boundary < 0 || emphasisEnd < boundary)) return emphasisEnd
   if (boundary < 0) return urlText.length
@@ -102,8 +102,9 @@ export function extractLinkUrls(text: string, max = 3): string[] {
 
 /** Looks no farther than it must, since a run may hold thousands of addresses. */
 function bareUrl(source: string, start: number, run: string): string {
-  const near = unmatchedParenthesis(run, cjkBoundaryPunctuation)
-  const linked = autolinkEnd(source, start, run, near + 1)
+  const near = unmatchedParenthesis(run, parenthesisOrSign)
+  // Such a sign may be two units long.
+  const linked = autolinkEnd(source, start, run, near + 2)
   let end = linked <= near ? linked : unmatchedParenthesis(run)
   while (end > 0 && '.,;:!?'.includes(run[end - 1]!)) end--
   return run.slice(0, end)
@@ -118,13 +119,12 @@ function runEnd(text: string, start: number, kind: keyof typeof runPatterns) {
   return pattern.lastIndex
 }
 
-/** Where a ")" stands that no "(" of the address opened, or the first of the given marks; else the length. */
-function unmatchedParenthesis(text: string, marks = ''): number {
+/** Where a ")" stands that no "(" of the address opened, or another of the marks; else the length. */
+function unmatchedParenthesis(text: string, marks = parenthesis): number {
   let open = 0
-  for (let at = 0; at < text.length; at++) {
-    const char = text[at]!
-    if (char === '(') open++
-    if ((char === ')' && --open < 0) || marks.includes(char)) return at
+  for (const { 0: mark, index } of text.matchAll(marks)) {
+    if (mark === '(') open++
+    else if (mark !== ')' || --open < 0) return index
   }
   return text.length
 }

@@ -9,6 +9,15 @@ test.each([
   ['https://a.example/1 http://[bad https://a.example/2', ['https://a.example/1', 'https://a.example/2']],
   ['http://a.b http://c.d http://e.f http://g.h', ['http://a.b', 'http://c.d', 'http://e.f']],
   ['https://!!! ftp://a.example', []],
+  ['点https://a.example/88～', ['https://a.example/88']],
+  ['打开“https://a.example/12”填写', ['https://a.example/12']],
+  ['进群https://a.example/88👍🏻 https://a.example/89❤️', ['https://a.example/88', 'https://a.example/89']],
+  [
+    'https://a.example/s/1(密码1234) https://a.example/s/2[码 12]',
+    ['https://a.example/s/1', 'https://a.example/s/2'],
+  ],
+  ['(https://a.example/b_(c)), [https://a.example/d]', ['https://a.example/b_(c)', 'https://a.example/d']],
+  ['https://a.example/café–bar', ['https://a.example/café–bar']],
 ])('%j holds %j', (text, urls) => expect(extractUrls(text)).toEqual(urls))
 
 test('all links come without a limit', () =>

@@ -1,15 +1,20 @@
-/** A web link in running text, up to the first blank, quote, "*", Chinese character or Chinese mark. */
-export const urlPattern = /https?:\/\/[^\s<>"'*\u4e00-\u9fff（）【】《》「」『』，。；：！？、]+/g
+import { withoutEnding } from './withoutEnding.ts'
 
-/** Marks that end a sentence rather than a link. */
-const trailing = new Set('.,;:!?)、。）】」』')
+/** Marks and pictures that people put right behind an address: "～", "”", "👍". Those that names may hold aren't among them. */
+export const signBehindAddress = /(?![\p{ASCII}·‐-–])[\p{P}\p{S}\p{Cf}]/u
+
+/** A web link in running text, up to the first blank, quote, "*", Chinese character or such sign. */
+export const urlPattern = new RegExp(
+  `https?://(?:(?!${signBehindAddress.source})[^\\s<>"'*\\p{Script=Han}])+`,
+  'gu',
+)
 
 /** The distinct web links of a text, in its order. */
 export function extractUrls(text: string, max = 3): string[] {
   const urls = new Set<string>()
   for (const [match] of text.matchAll(urlPattern)) {
     if (urls.size >= max) break
-    const url = withoutTrailingMarks(match)
+    const url = withoutMarksAround(match)
     if (!urls.has(url) && parseUrl(url)) urls.add(url)
   }
   return [...urls]
@@ -25,10 +30,18 @@ export function singleUrlOf(text: string): string | undefined {
 export const isBareUrlMessage = (text: string, urls: readonly string[]) =>
   urls.length === 1 && text.trim() === urls[0]
 
-function withoutTrailingMarks(text: string) {
-  let end = text.length
-  while (end > 0 && trailing.has(text[end - 1]!)) end--
-  return text.slice(0, end)
+function withoutMarksAround(match: string) {
+  return withoutEnding(match.slice(0, unpairedBracket(match)), '.,;:!?')
+}
+
+/** Where a bracket stands that lacks its other half: of "(密码1234)" behind an address only the first is left. */
+function unpairedBracket(match: string) {
+  const open: number[] = []
+  for (const { 0: bracket, index } of match.matchAll(/[()[\]]/g)) {
+    if ('(['.includes(bracket)) open.push(index)
+    else if (open.pop() === undefined) return index
+  }
+  return open[0] ?? match.length
 }
 
 /** The parts of an address; nothing when the text is none. */

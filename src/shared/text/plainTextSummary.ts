@@ -1,4 +1,5 @@
 import { firstCodePoints } from './codePoints.ts'
+import { withoutMarks } from './ordinarySigns.ts'
 import { oneLine } from './whitespace.ts'
 
 const linkTarget = String.raw`\([^()\n]*(?:\([^()\n]*\)[^()\n]*)*\)`
@@ -7,15 +8,21 @@ const link = new RegExp(String.raw`\[([^[\]]*)\]${linkTarget}`, 'g')
 
 /** Markdown as one line of plain text. */
 export function plainTextSummary(text: unknown, max = 80): string {
-  const source = String(text ?? '')
-    .replace(/^[ \t]*(?:```|~~~).*$/gm, '')
-    .replace(/^[ \t]*(?:[-*_][ \t]*){3,}$/gm, '')
-    .replace(image, '$1')
-    .replace(link, '$1')
-  const line = oneLine(withoutLineMarks(withoutEmphasis(source)))
+  const line = oneLine(withoutMarks(String(text ?? ''), plainWords))
   const start = firstCodePoints(line, max)
   return start === line ? line : `${start.trimEnd()}…`
 }
+
+const plainWords = (text: string) =>
+  withoutLineMarks(
+    withoutEmphasis(
+      text
+        .replace(/^[ \t]*(?:```|~~~).*$/gm, '')
+        .replace(/^[ \t]*(?:[-*_][ \t]*){3,}$/gm, '')
+        .replace(image, '$1')
+        .replace(link, '$1'),
+    ),
+  )
 
 function withoutEmphasis(text: string): string {
   const strong = withoutPairs(withoutPairs(text, '**'), '__')

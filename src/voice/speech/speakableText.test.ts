@@ -13,7 +13,7 @@ test.each([
   ['addresses may stand side by side', 'http://a.cn，https://b.cn。走', '， 。走'],
   ['tables become lists', '| 店 | 人 |\n| --- | :--: |\n| 西 | 5 |', ', 店 , 人 ,\n\n, 西 , 5 ,'],
   ['marks of headings, quotes and lists go', '## 一\n> 二\n- [x] 三\n12) 四', '一\n二\n三\n四'],
-  ['a star between digits is no emphasis', '**每天** 2*3 片', '每天 2 3 片'],
+  ['a star between digits is no emphasis', '**每天** 2*3cm*4 片，138****8000', '每天 2 3cm 4 片，138 8000'],
   ['pictures can not be read out', '好的👌🏽 ❤️ 1️⃣ →', '好的 1'],
   ['only pictures are nothing to read', '❤️ 👍', ''],
   [

@@ -12,8 +12,8 @@ const replacements: readonly [RegExp, string][] = [
   [/^[ \t]*#{1,6}[ \t]+/gm, ''],
   [/^[ \t]*>[ \t]?/gm, ''],
   [/^[ \t]*(?:[-*+]|\d{1,3}[.)])(?:[ \t]*\[[ xX]\])?[ \t]+/gm, ''],
-  // "2*3" is no emphasis.
-  [/(\d)\*(?=\d)/g, '$1 '],
+  // "2*3cm*4" and "138****8000" are no emphasis.
+  [/([\d\p{L}])\*+(?=\d)/gu, '$1 '],
   [/[*_`]|~~+/g, ''],
   // Pictures and signs that nobody can pronounce.
   [/[\p{So}\u2190-\u27ff\u2900-\u2bff\u2e00-\u2e7f\u{1f000}-\u{10ffff}]|\ufe0f|\u20e3/gu, ''],

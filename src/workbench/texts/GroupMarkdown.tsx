@@ -93,6 +93,7 @@ function elementsOf(
           </span>
         )
       }),
+    keepsLines: true,
     hasCheckboxes: true,
     hasRules: true,
   }

@@ -18,6 +18,7 @@ test.each([
   ['a login', 'https://ann:secret@a.cn/f', 'a.cn'],
   ['a login before Chinese words', 'https://ann:secret@a.cn:80，密码见公告', 'a.cn，密码见公告'],
   ['Chinese that goes on right after it', 'https://a.cn/f?token=x，密码见群公告', 'a.cn，密码见群公告'],
+  ['a quoted one', '打开“https://a.cn/f?token=x”填写', '打开“a.cn”填写'],
   ['a secret behind Chinese words', 'https://a.cn/f?name=周报&token=x。好', 'a.cn。好'],
   ['a link of Markdown', '[周报](https://a.cn/f_(1)?token=x) 已出', '[周报](a.cn) 已出'],
   ['one of two without a space', 'https://a.cn/f?id=3，https://b.cn/?token=y', 'https://a.cn/f?id=3，b.cn'],

@@ -1,8 +1,8 @@
-import { parseUrl } from '#shared/text/links.ts'
+import { parseUrl, signBehindAddress } from '#shared/text/links.ts'
 
 const stretches = /https?:\/\/[^\s<>"']+/gi
 const starts = /https?:\/\//gi
-const chinese = /[\u4e00-\u9fff（）【】《》「」『』，。；：！？、]/g
+const chinese = new RegExp(`\\p{Script=Han}|${signBehindAddress.source}`, 'gu')
 const secretNames =
   /signature|credential|token|secret|password|api_?key|^(?:sign?|auth_?key|ossaccesskeyid|awsaccesskeyid)$/i
 

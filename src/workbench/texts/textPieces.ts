@@ -6,7 +6,7 @@ export interface TextPiece {
   text: string
 }
 
-const anyCase = new RegExp(urlPattern, 'gi')
+const anyCase = new RegExp(urlPattern, 'giu')
 
 const linksIn = (text: string) =>
   [...text.matchAll(anyCase)].flatMap(({ 0: match, index }) => {

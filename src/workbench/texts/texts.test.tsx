@@ -14,6 +14,7 @@ test.each([
   ['mail is just a name', '[写信](mailto:a@b.cn)', '<p>写信</p>'],
   ['a picture is told by its words', '![图](https://a.cn/x.png)', '<p>图</p>'],
   ['prices are no formula', '$5 和 $6，$x$', '<p>$5 和 $6，$x$</p>'],
+  ['what is no address defines no link', '[备注]: 周五前交\n3*2*1 元', '<p>[备注]: 周五前交<br>3*2*1 元</p>'],
   ['a name in code is none', '`@林夏`', '<p><code>@林夏</code></p>'],
 ])('a text without live links: %s', async (_, text, html) => {
   const { container } = await render(<GroupMarkdown text={text} recipients={[lin]} />)

@@ -1,4 +1,5 @@
 import { splitItmsServices } from '#markdown/parsing/itmsServices.ts'
+import { isFormula } from '#markdown/parsing/prices.ts'
 import { extractUrls, urlPattern } from '#shared/text/links.ts'
 
 interface LinkPiece {
@@ -25,9 +26,16 @@ export function linkPieces(text: string): LinkPiece[] {
 }
 
 const displayMath = /(?:^|[^\\$])\$\$(?:\S|[ \t]*\n)[\s\S]*?\$\$/
-const inlineMath = /(?:^|[^\\$])\$(?![\d\s$])[^\n$]+\$(?![\d$])/
+const inlineMath = /\$([^\d\s$][^\n$]*)(?=\$(.{0,2}))/g
+
+const holdsInlineMath = (text: string) =>
+  [...text.matchAll(inlineMath)].some(({ 1: formula = '', 2: after = '', index }) => {
+    const before = text.charAt(index - 1)
+    return !/[\\$]/.test(before) && !/^[\d$]/.test(after) && isFormula(/\d/.test(before), formula, after)
+  })
+
 const diagram = /^[ \t]*(?:```|~~~)mermaid\b/im
 
 /** Whether a person's text holds a formula or a diagram, for which it is drawn as Markdown. */
 export const hasFormulaOrDiagram = (text: string) =>
-  (text.includes('$') && (displayMath.test(text) || inlineMath.test(text))) || diagram.test(text)
+  (text.includes('$') && (displayMath.test(text) || holdsInlineMath(text))) || diagram.test(text)

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { resultShareMarkdown } from '#shared/results/resultShare.ts'
+import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
 import { withdrawnIn, withoutWithdrawn } from '../../data/threads/withdrawn.ts'
 import { joinedDraft } from './appendToDraft.ts'
 import { hasFormulaOrDiagram, linkPieces } from './linkPieces.ts'
@@ -132,9 +133,13 @@ test.each([
   ['两个价格 $5 和 $8', false],
   ['$x^2$', true],
   [String.raw`\$x$`, false],
+  ['25$^\\circ$C', true],
   ['$$\nx\n$$', true],
   ['```mermaid\ngraph TD\n```', true],
 ])('%j holds a formula or a diagram: %s', (text, is) => expect(hasFormulaOrDiagram(text)).toBe(is))
+
+test('prices and names of a shell are no formulas', () =>
+  expect(everydayTexts.filter(hasFormulaOrDiagram)).toEqual([]))
 
 test.each([
   [' ', '山顶见'],

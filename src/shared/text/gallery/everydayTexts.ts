@@ -1,6 +1,7 @@
 /** What ordinary people write, with signs that look like marks. Every reader, writer, copy and export says the same. */
 export const everydayTexts = [
   '纸箱 60*40*30，单价 3*2*1 元',
+  '包装 60cm*40cm*30cm 或 5 米*3 米*2 米',
   '100$/月，1000$/年',
   '单价5$，运费10$，共15$',
   '$5 到 $10',

@@ -1,4 +1,5 @@
 import { timeOfDay } from '#shared/text/clockText.ts'
+import { withoutMarks } from '#shared/text/ordinarySigns.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
 
 /** The time of day: "09:05". */
@@ -13,14 +14,16 @@ const longestRead = 4000
 /** What Markdown says, in one line. */
 export const plainPreviewText = (markdown: string) =>
   oneLine(
-    markdown
-      .slice(-longestRead)
-      .replace(/```[\s\S]*?```/g, ' [code] ')
-      .replace(/`([^`]*)`/g, '$1')
-      .replace(/!\[[^[\]]*\]\([^()]*\)/g, '')
-      .replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')
-      .replace(/^#{1,6}\s+/gm, '')
-      .replace(/[*_~>-]+/g, ' '),
+    withoutMarks(markdown.slice(-longestRead), (text) =>
+      text
+        .replace(/```[\s\S]*?```/g, ' [code] ')
+        .replace(/`([^`]*)`/g, '$1')
+        .replace(/!\[[^[\]]*\]\([^()]*\)/g, '')
+        .replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')
+        .replace(/^#{1,6}\s+/gm, '')
+        .replace(/^[ \t]*(?:[>-]+(?:[ \t]+|$))+/gm, '')
+        .replace(/[*_]+|~~/g, ' '),
+    ),
   )
 
 /** The end of a text, where the news are. */

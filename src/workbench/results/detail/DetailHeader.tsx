@@ -1,3 +1,4 @@
+import { plainTextSummary } from '#shared/text/plainTextSummary.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -15,6 +16,9 @@ import { resultOpeningOf } from '../opening/ResultOpening.ts'
 import type { CommentSearch } from './CommentSearch.ts'
 import type { OpenResult } from './OpenResult.ts'
 import styles from './ResultDetail.module.css'
+
+/** More than fits on a line. */
+const longestSummary = 200
 
 interface Props {
   open: OpenResult
@@ -34,10 +38,7 @@ export function DetailHeader({ open, shown, docPassed, onBack, onTop, onDiscussi
   const members = useStore(peopleOf(open.workbench), (view) => view.members)
   const share = () => resultOpeningOf(open.workbench).share(shown, creatorOf(shown, members))
   const badge = `V${shown.revision}`
-  const summary = redactUrls(shown.title || shown.text)
-    .replace(/[*_`#[\]()>]+/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
+  const summary = plainTextSummary(redactUrls(shown.title || shown.text), longestSummary)
   return (
     <PageHeader
       title={

@@ -43,23 +43,28 @@ export function CodeMessage({ content: { code, lang } }: BodyProps<'code'>) {
 }
 
 /** What an AI wrote, or a person as Markdown. */
-export function MarkdownMessage({ content: { text } }: BodyProps<'markdown'>) {
+export function MarkdownMessage({ content: { text }, message }: BodyProps<'markdown'>) {
   const tr = useTr()
-  if (text.length <= foldReportFrom) return <AgentMessageText text={text} />
+  // Documents that people paste may have wrapped lines.
+  const words = <MarkdownText text={text} keepsLines={message.type !== 'code'} />
+  if (text.length <= foldReportFrom) return words
   return (
     <LongText text={text} tr={tr}>
-      <AgentMessageText text={text} />
+      {words}
     </LongText>
   )
 }
 
-function AgentMessageText({ text }: { text: string }) {
+function MarkdownText({ text, keepsLines }: { text: string; keepsLines: boolean }) {
   const tokens = useMentionTokens()
   const urls = extractUrls(text, Number.POSITIVE_INFINITY)
   if (isBareUrlMessage(text, urls)) return <Links urls={urls} isBare />
   return (
     <>
-      <MessageTextWithLocations text={text} draw={(part) => <ChatMarkdown text={part} tokens={tokens} />} />
+      <MessageTextWithLocations
+        text={text}
+        draw={(part) => <ChatMarkdown text={part} tokens={tokens} keepsLines={keepsLines} />}
+      />
       <Links urls={urls} />
     </>
   )

@@ -1,0 +1,11 @@
+import type { combineExtensions } from 'micromark-util-combine-extensions'
+
+/** What adds to the grammar of Markdown. */
+export type Syntax = Parameters<typeof combineExtensions>[0][number]
+export type Construct = Exclude<NonNullable<NonNullable<Syntax['text']>[number]>, unknown[]>
+export type Tokenizer = Construct['tokenize']
+export type State = ReturnType<Tokenizer>
+/** A character; line ends and tabs are negative, and null is the end. */
+export type Code = Parameters<State>[0]
+
+export const isDigit = (code: Code) => code !== null && code >= 48 && code <= 57
