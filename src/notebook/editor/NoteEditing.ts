@@ -7,7 +7,7 @@ import { isEditableElement } from '#ui/editable.ts'
 import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { getKeyboardState } from '#ui/keyboard.ts'
 import { notebookTr } from '../notebookTr.ts'
-import { pastedText, pictureIn } from './document/clipboard.ts'
+import { copiedText, pastedText, pictureIn, withoutTables } from './document/clipboard.ts'
 import { between, inTurn, toLastLine } from './document/commands.ts'
 import { formatsAt } from './document/formats.ts'
 import { itemLines } from './document/itemLines.ts'
@@ -112,6 +112,8 @@ export class NoteEditing extends Store<EditingView> {
           ),
       },
       clipboardTextParser: pastedText,
+      clipboardTextSerializer: copiedText,
+      transformPastedHTML: withoutTables,
       handleKeyDown: (_, event) => this.#keyPressed(event),
       handlePaste: (view, { clipboardData }) =>
         this.#storePicture(pictureIn(clipboardData), view.state.selection.to),

@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
 import type { EditorHandle, NotebookEditorProps } from './editorProps.ts'
 import { NotebookEditor } from './NotebookEditor.tsx'
 
@@ -164,6 +165,17 @@ const paste = (clipboardData: DataTransfer) =>
     new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
   )
 
+test.each(everydayTexts)('%j stays as it was typed, and as it was pasted', async (text) => {
+  const note = await openNote()
+  await note.write(text.replaceAll('\n', '⇧'))
+  await expect.poll(note.written).toBe(text)
+  await note.change({ noteKey: 'b', markdown: '' })
+  await note.text.click()
+  note.onChange.mockClear()
+  paste(carried({ text }))
+  await expect.poll(() => note.onChange.mock.lastCall?.[0]).toBe(text)
+})
+
 test.each([
   ['text is read as markdown', { text: 'b\r\n\r\n- c\n- d' }, 'ab\n\n- c\n- d'],
   [
@@ -176,10 +188,22 @@ test.each([
     { html: 'b<a href="https://x.example/y_(z)">[1]</a>' },
     'ab[\\[1\\]](https://x.example/y_(z%29)',
   ],
+  [
+    'rows of a table',
+    { html: '<table><tr><td><p>苹果</p><td>5<td>30<tr><td rowspan=2>梨<td><td>8</table>' },
+    'a\n\n| 苹果 | 5 | 30 |\n| 梨 | | 8 |',
+  ],
+  ['a single row', { html: '<table><tr><td>苹果<td>5</table>' }, 'a\n\n| 苹果 | 5 |'],
+  ['a column', { html: '<table><tr><td>苹果<tr><td>梨</table>' }, 'a\n\n苹果\n\n梨'],
+  [
+    'a page in a table',
+    { html: '<table><tr><td><h2>b</h2>c<td><table><tr><td>1<td>2</table></table>' },
+    'a\n\n## b\n\nc\n\n| 1 | 2 |',
+  ],
   ['a link that runs', { html: '<a href="javascript:alert(1)">b</a>' }, 'a[b](javascript:alert(1%29)'],
 ])('what was copied elsewhere: %s', async (_, copied: { text?: string; html?: string }, result) => {
   const note = await openNote('a')
-  await note.write(copied.html?.startsWith('<ul') ? '↵' : '⎋')
+  await note.write(/^<(?:ul|table)/.test(copied.html ?? '') ? '↵' : '⎋')
   paste(carried(copied))
   await expect.poll(note.written).toBe(result)
   for (const link of document.querySelectorAll('[role=textbox] a'))

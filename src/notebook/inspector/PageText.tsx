@@ -46,6 +46,7 @@ const flavourWith = (request: NotebookRequest) =>
       ),
     code: (code, language) => <CodeBlock code={code} language={language} />,
     table: (table) => <ScrollingTable>{table}</ScrollingTable>,
+    keepsLines: true,
     hasCheckboxes: true,
     hasRules: true,
   })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { workTime } from '#shared/testWorkTime.ts'
+import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
 import { noteDateLabel, noteListGroup } from './dates.ts'
 import { folderPaths, movePageToFolder, noteInboxTag, tagCounts } from './folders.ts'
 import { backlinksOf, findNoteByTitle, noteAttachmentIds, noteOutline, parseAttachmentRef } from './links.ts'
@@ -40,7 +41,13 @@ test.each([
   ['- [x] **Buy** [[Shop|milk]]', 'Buy milk'],
   ['> see ![plan](x.png) and ![](y.png)', 'see [plan] and'],
   ['## `a_b` [site](https://example.org) <U>now</u>', 'a_b site now'],
+  ['密码**** **注意** 60cm*40cm', '密码**** 注意 60cm*40cm'],
 ])('a line reads as people see it: %s', (line, text) => expect(markdownLinePlainText(line)).toBe(text))
+
+test.each(everydayTexts)('lists say what was written: %j', (text) => {
+  const [title, ...others] = text.split('\n')
+  expect([noteTitle({ title: '', markdown: text }, ''), noteExcerpt(text)]).toEqual([title, others.join(' ')])
+})
 
 test.each([
   ['', '\n# Hello **world**\nmore', 'Hello world', 'more'],

@@ -1,5 +1,6 @@
+import { parseInline } from '../editor/markdown/readInline.ts'
 import { isFence, linesOf, linesWithCode } from './lines.ts'
-import { codeSpan, image, link, replaceMarks, wikiLink } from './marks.ts'
+import { image, link, replaceMarks, wikiLink } from './marks.ts'
 import type { NotebookPage } from './note.ts'
 
 const longestTitle = 60
@@ -8,17 +9,16 @@ const longestExcerpt = 160
 const aliasOrTarget = (target: string, alias = '') => alias || target
 const label = (text: string) => text
 
-/** One line of markdown as people read it. */
+/** One line of markdown as people read it, with the number that it may have. */
 export function markdownLinePlainText(line: string) {
   const unmarked = line
     .replace(/^ {0,3}#{1,6}[ \t]+/, '')
     .replace(/^ {0,3}> ?/, '')
-    .replace(/^ {0,3}(?:[-*+]|\d+\.)[ \t]+(?:\[[ xX]\][ \t]+)?/, '')
+    .replace(/^ {0,3}[-*+][ \t]+(?:\[[ xX]\][ \t]+)?/, '')
   const withoutImages = replaceMarks(unmarked, [image, (alt) => alt && `[${alt}]`])
-  const withoutNotes = replaceMarks(withoutImages, [wikiLink, aliasOrTarget])
-  const withoutLinks = replaceMarks(withoutNotes, [link, label])
-  return replaceMarks(withoutLinks, [codeSpan, (_, content = '') => content])
-    .replace(/__|~~|\*|<\/?u>/gi, '')
+  return parseInline(withoutImages)
+    .map(({ attrs, text }) => text ?? aliasOrTarget(String(attrs?.target), String(attrs?.alias)))
+    .join('')
     .trim()
 }
 

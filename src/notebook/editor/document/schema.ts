@@ -1,4 +1,5 @@
 import { type DOMOutputSpec, type Node, Schema } from 'prosemirror-model'
+import { itemNumbers } from './itemNumbers.ts'
 
 const textOf = (element: HTMLElement, name: string) => element.getAttribute(name) ?? ''
 
@@ -94,13 +95,21 @@ export const schema = new Schema({
       content: 'listItem+',
       attrs: { start: { default: 1 } },
       parseDOM: [{ tag: 'ol', getAttrs: (list) => ({ start: (list as HTMLOListElement).start ?? 1 }) }],
-      toDOM: ({ attrs }) => ['ol', { ...(attrs.start !== 1 && { start: attrs.start }), ...settled() }, 0],
+      toDOM: (list) => {
+        const { start } = list.attrs
+        const digits = String(itemNumbers(list).reduce((one, other) => Math.max(one, other), 0)).length
+        return ['ol', { ...(start !== 1 && { start }), style: `--digits: ${digits}`, ...settled() }, 0]
+      },
     },
     listItem: {
       content: 'paragraph list*',
+      /** The number that somebody has given it, if it isn't the next one. */
+      attrs: { number: { default: null } },
       defining: true,
-      parseDOM: [{ tag: 'li' }],
-      toDOM: tagged('li'),
+      parseDOM: [
+        { tag: 'li', getAttrs: (item) => ({ number: Number.parseInt(textOf(item, 'value'), 10) || null }) },
+      ],
+      toDOM: ({ attrs }) => ['li', { value: attrs.number }, 0],
     },
     taskItem: {
       content: 'paragraph list*',

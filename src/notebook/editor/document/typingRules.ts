@@ -1,9 +1,10 @@
 import { InputRule, inputRules, textblockTypeInputRule, wrappingInputRule } from 'prosemirror-inputrules'
 import type { MarkType } from 'prosemirror-model'
 import type { Command } from 'prosemirror-state'
-import { bareUrlEnd } from '../markdown/readInline.ts'
+import { bareUrlEnd, withoutPlainSigns } from '../markdown/readInline.ts'
 import { isInsideCode } from '../menus/triggers.ts'
 import { addBlock, makeList } from './commands.ts'
+import { itemNumbers } from './itemNumbers.ts'
 import { marks, nodes } from './schema.ts'
 
 /* In the text that rules see, U+FFFC stands for a line break or a link to a note. */
@@ -14,6 +15,9 @@ const markRule = (pattern: RegExp, mark: MarkType) =>
     pattern,
     (state, match, start, end) => {
       const [whole, before = '', words = ''] = match
+      const { index = 0, input = '' } = match
+      const sign = index + before.length
+      if (withoutPlainSigns(input)[sign] !== input[sign]) return null
       const from = start + before.length
       const signLength = (whole.length - before.length - words.length) / 2
       const tr = state.tr.delete(from + signLength + words.length, end).delete(from, from + signLength)
@@ -75,6 +79,16 @@ const taskRule = new InputRule(/^\[([ xX]?)\] $/, (state, [, tick = ''], start, 
   return canHold && tr.wrap(range, [{ type: nodes.taskList! }, { type: nodes.taskItem!, attrs }])
 })
 
+/** Whoever gives an item a number of its own means that one. */
+const numberRule = new InputRule(/^(\d{1,9})\. $/, (state, [, typed], start, end) => {
+  const $start = state.doc.resolve(start)
+  const list = $start.depth > 1 ? $start.node(-2) : undefined
+  if (list?.type !== nodes.orderedList) return null
+  const number = Number(typed)
+  const isCounted = itemNumbers(list)[$start.index(-2)] === number
+  return state.tr.delete(start, end).setNodeAttribute($start.before(-1), 'number', isCounted ? null : number)
+})
+
 const rule = new InputRule(/^(?:---|—-|\*\*\* |___ )$/, (state, _, start, end) =>
   addBlock(state.tr.delete(start, end), nodes.horizontalRule!.create()),
 )
@@ -93,6 +107,7 @@ export const typingRules = inputRules({
       ([, start]) => ({ start: Number(start) }),
       ([, start], list) => list.childCount + list.attrs.start === Number(start),
     ),
+    numberRule,
     taskRule,
     rule,
     wikiLinkRule,

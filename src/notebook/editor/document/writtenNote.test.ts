@@ -1,5 +1,9 @@
-import { EditorState } from 'prosemirror-state'
+import { Slice } from 'prosemirror-model'
+import { AllSelection, EditorState, Selection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
 import { expect, test } from 'vitest'
+import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
+import { copiedText } from './clipboard.ts'
 import { schema } from './schema.ts'
 import { WrittenNote } from './WrittenNote.ts'
 
@@ -49,6 +53,18 @@ test.each([
   const written = new WrittenNote(reply)
   expect(written.markdownOf(typed(written, after, text))).toBe(reply.replace(before, now))
 })
+
+test.each(everydayTexts)(
+  '%j reads and is copied as it was written, and stays so in a changed text',
+  (text) => {
+    const written = new WrittenNote(text)
+    const { doc } = written
+    const shown = EditorState.create({ doc, selection: new AllSelection(doc) })
+    expect(copiedText!(Slice.empty, { state: shown } as EditorView)).toBe(text)
+    const changed = shown.apply(shown.tr.insertText('!', Selection.atEnd(doc).to)).doc
+    expect(written.markdownOf(changed)).toBe(`${text}!`)
+  },
+)
 
 test('what was taken back is as it had been', () => {
   const written = new WrittenNote(reply)

@@ -69,6 +69,15 @@ test.each<[string, string, DocNode[]]>([
     '- [ ] a\n- [x] b\n- [ ] ',
     [inside('taskList', [task(false, p('a')), task(true, p('b')), task(false, p())])],
   ],
+  [
+    'numbers that somebody has given',
+    '301. a\n305. b\n306. c',
+    [
+      inside('orderedList', [item(p('a')), { ...item(p('b')), attrs: { number: 305 } }, item(p('c'))], {
+        start: 301,
+      }),
+    ],
+  ],
   ['a list that goes on', '3. a\n4. b', [inside('orderedList', [item(p('a')), item(p('b'))], { start: 3 })]],
   [
     'all signs',
@@ -137,6 +146,27 @@ test.each<[string, string, DocNode[]]>([
   ['hyphens apart', '- - -', [rule]],
   ['a quote without words', '>', [quote(p())]],
   ['another number', '1) a', [p('1) a')]],
+  ['numbers that are to be counted', '1. a\n1. b', [inside('orderedList', [item(p('a')), item(p('b'))])]],
+  ['what hides letters', '王** 李** ****1234 和 ****5678', [p('王** 李** ****1234 和 ****5678')]],
+  ['a gap to fill in', '姓名____电话____', [p('姓名____电话____')]],
+  ['a size in bold', '**60*40*30**，5cm*3cm*2cm', [p(marked('60*40*30', 'bold'), '，5cm*3cm*2cm')]],
+  [
+    'a computer, and a stroke',
+    '打开\\\\server\\a \\\\ b',
+    [p('打开\\\\server\\a ', marked('\\', 'escaped'), ' b')],
+  ],
+  [
+    'an address before other signs',
+    'https://a.example/b～https://a.example/c”👍',
+    [
+      p(
+        marked('https://a.example/b', link('https://a.example/b')),
+        '～',
+        marked('https://a.example/c', link('https://a.example/c')),
+        '”👍',
+      ),
+    ],
+  ],
   [
     'items apart',
     '- a\n\n- b\n\n  - c',
@@ -170,6 +200,9 @@ test.each<[string, string, DocNode[]]>([
 })
 
 test.each<[string, DocNode[], string]>([
+  ['the bold end of a number', [p('1380013', marked('8000', 'bold'))], '1380013__8000__'],
+  ['the italic end of a number', [p('1380013', marked('8000', 'italic'))], '13800138000'],
+  ['a blank before bold words', [p('a', marked(' b', 'bold'))], 'a **b**'],
   ['blanks at the ends of italic words', [p(marked('a ', 'italic'), 'b')], '*a* b'],
   ['a label with brackets', [p(marked('[1]', link('https://a.example')))], '[\\[1\\]](https://a.example)'],
   [
@@ -203,7 +236,8 @@ class Author {
 
   #one = <T>(...choices: T[]) => choices[this.pick(choices.length)]!
   #some = <T>(most: number, make: () => T) => Array.from({ length: 1 + this.pick(most) }, make)
-  #word = () => this.#one('a', '开业', 'bc d', '😀', 'e-f', '7.5', '& <b>', "it's", 'x_y_z')
+  #word = () =>
+    this.#one('a', '开业', 'bc d', '😀', 'e-f', 'A7*5*3 m', 'a138****8000 b', '& <b>', "it's", 'x_y_z')
 
   #texts() {
     const marks = ['code', 'escaped', 'bold', 'italic', 'strike', 'underline'] as const
@@ -214,7 +248,7 @@ class Author {
       const text = isCode
         ? this.#one('a`b', '`', ' c ', '__d', '  ')
         : isEscaped
-          ? this.#one('(', '[', '\\', '#|')
+          ? this.#one('(', '[', '\\(', '#|')
           : this.#word()
       const kept = chosen.filter((mark) => mark !== 'escaped' || isEscaped)
       const url = this.pick(6) === 0 && [link(this.#one('https://a.example/b', 'tel:1', 'x'))]

@@ -1,3 +1,4 @@
+import { signBehindAddress } from '#shared/text/links.ts'
 import { type DocNode, type Mark, sameMarks } from './docNode.ts'
 
 const escapable = /[\\`*_{}[\]()#+\-.!~|]/
@@ -10,6 +11,13 @@ export const escapeMarkdown = (text: string) => text.replace(new RegExp(escapabl
 
 /** Where a rule may apply at all. */
 const starts = /[\\`[<*_~]|https?:\/\//g
+
+/** Signs that are no marks become letters: the stars of "60*40", "5cm*3cm" and "138****8000", the strokes of "\\server". */
+export const withoutPlainSigns = (text: string) =>
+  text
+    .replace(/(\d)(\*+)(?=\d)/g, (_, digit, stars) => digit + 'x'.repeat(stars.length))
+    .replace(/(\d ?[^\s\d*]{1,2})\*(?=\d)/g, '$1x')
+    .replace(/(^|[^\\\w])\\\\(?=[\p{L}\d])/gu, '$1xx')
 
 /** The text of one line. */
 export function parseInline(text: string): DocNode[] {
@@ -36,6 +44,8 @@ function joined(nodes: readonly DocNode[]) {
 class InlineReader {
   readonly nodes: DocNode[] = []
   readonly #text: string
+  /** The same, place for place, to look for marks in. */
+  readonly #signs: string
   readonly #closings = new Map<string, Finder>()
   readonly #underlineEnd: Finder
   readonly #labelEnd: Finder
@@ -44,10 +54,12 @@ class InlineReader {
 
   constructor(text: string) {
     this.#text = text
-    this.#underlineEnd = finder(text, /<\/u>/gi)
-    this.#labelEnd = finder(text, /\\.|\]/g, (at) => text[at] === ']')
-    this.#addressEnd = finder(text, /[)\s]/g)
-    this.#italicEnd = finder(text, /\\.|\*/g, (at) => text[at] === '*' && !isBlank(text[at - 1]))
+    const signs = withoutPlainSigns(text)
+    this.#signs = signs
+    this.#underlineEnd = finder(signs, /<\/u>/gi)
+    this.#labelEnd = finder(signs, /\\.|\]/g, (at) => signs[at] === ']')
+    this.#addressEnd = finder(signs, /[)\s]/g)
+    this.#italicEnd = finder(signs, /\\.|\*/g, (at) => signs[at] === '*' && !isBlank(signs[at - 1]))
   }
 
   read(from: number, to: number, marks: readonly Mark[]) {
@@ -55,12 +67,12 @@ class InlineReader {
     let at = from
     while (at < to) {
       starts.lastIndex = at
-      at = Math.min(starts.exec(this.#text)?.index ?? to, to)
+      at = Math.min(starts.exec(this.#signs)?.index ?? to, to)
       if (at === to) break
       const before = this.nodes.length
       const end = this.#rule(at, to, marks)
       if (end === undefined) {
-        at += this.#text[at] === '`' ? this.#runLength(at, to) : 1
+        at += this.#signs[at] === '`' || this.#isGap(at, to) ? this.#runLength(at, to) : 1
         continue
       }
       if (at > plainFrom) this.nodes.splice(before, 0, textNode(this.#text.slice(plainFrom, at), marks))
@@ -76,11 +88,12 @@ class InlineReader {
 
   /** Adds what begins at a place, and says where it ends. */
   #rule(at: number, to: number, marks: readonly Mark[]): number | undefined {
-    const text = this.#text
-    switch (text[at]) {
+    const signs = this.#signs
+    if (this.#isGap(at, to)) return undefined
+    switch (signs[at]) {
       case '\\':
-        if (at + 1 >= to || !escapable.test(text[at + 1]!)) return undefined
-        this.#add(text[at + 1]!, within(marks, { type: 'escaped' }))
+        if (at + 1 >= to || !escapable.test(signs[at + 1]!)) return undefined
+        this.#add(signs[at + 1]!, within(marks, { type: 'escaped' }))
         return at + 2
       case '`':
         return this.#code(at, to, marks)
@@ -89,7 +102,7 @@ class InlineReader {
       case 'h':
         return this.#address(at, to, marks)
       case '<':
-        return /^<u>$/i.test(text.slice(at, at + 3))
+        return /^<u>$/i.test(signs.slice(at, at + 3))
           ? this.#inside(at + 3, this.#underlineEnd(at + 3), 4, to, within(marks, { type: 'underline' }))
           : undefined
       case '~':
@@ -107,14 +120,20 @@ class InlineReader {
 
   #runLength(at: number, to: number) {
     let end = at
-    while (end < to && this.#text[end] === '`') end++
+    while (end < to && this.#signs[end] === this.#signs[at]) end++
     return end - at
+  }
+
+  /** More marks in a row than any sign has are a gap to fill in, or hide letters: "____", "****1234". */
+  #isGap(at: number, to: number) {
+    const mark = this.#signs[at]!
+    return '*_~'.includes(mark) && this.#runLength(at, to) > (mark === '*' ? 3 : 2)
   }
 
   #closing(mark: string, from: number) {
     let find = this.#closings.get(mark)
     if (!find) {
-      find = askedInTurn((from) => this.#text.indexOf(mark, from))
+      find = askedInTurn((from) => this.#signs.indexOf(mark, from))
       this.#closings.set(mark, find)
     }
     return find(from)
@@ -126,15 +145,15 @@ class InlineReader {
     return end + closingLength
   }
 
-  /** A mark and the next one like it, with something between them. */
+  /** A mark and the next one like it, with something between them; one before a blank hides letters: "王**". */
   #pair(mark: string, at: number, to: number, marks: readonly Mark[]) {
-    if (!this.#text.startsWith(mark, at)) return undefined
     const from = at + mark.length
+    if (!this.#signs.startsWith(mark, at) || isBlank(this.#signs[from])) return undefined
     return this.#inside(from, this.#closing(mark, from + 1), mark.length, to, marks)
   }
 
   #italic(at: number, to: number, marks: readonly Mark[]) {
-    const next = this.#text[at + 1]
+    const next = this.#signs[at + 1]
     if (next === '*' || isBlank(next)) return undefined
     return this.#inside(at + 1, this.#italicEnd(at + 1), 1, to, within(marks, { type: 'italic' }))
   }
@@ -151,7 +170,7 @@ class InlineReader {
   }
 
   #wikiLink(at: number, to: number) {
-    if (this.#text[at + 1] !== '[') return undefined
+    if (this.#signs[at + 1] !== '[') return undefined
     const from = at + 2
     const end = this.#closing(']]', from)
     if (end + 2 > to || this.#closing('[', from) < end) return undefined
@@ -163,10 +182,10 @@ class InlineReader {
 
   #link(at: number, to: number, marks: readonly Mark[]) {
     const labelEnd = this.#labelEnd(at + 1)
-    if (labelEnd === at + 1 || !this.#text.startsWith('](', labelEnd)) return undefined
+    if (labelEnd === at + 1 || !this.#signs.startsWith('](', labelEnd)) return undefined
     const from = labelEnd + 2
     const end = this.#addressEnd(from)
-    if (end === from || end + 1 > to || this.#text[end] !== ')') return undefined
+    if (end === from || end + 1 > to || this.#signs[end] !== ')') return undefined
     const href = this.#text.slice(from, end)
     const target = noteTarget(href)
     if (target) {
@@ -205,24 +224,25 @@ function noteTarget(href: string) {
   }
 }
 
-export const outsideUrls = /[\s<>"'`\u3000-\u303f\uff00-\uffef]/
-const afterUrls = new Set('.,;:!?。，；！？、」』】》）')
+export const outsideUrls = new RegExp(`[\\s<>"'\`]|${signBehindAddress.source}`, 'u')
+const afterUrls = '.,;:!?'
 
 /** Where an address in running text ends: what closes a sentence or a bracket around it isn't part of it. */
 export function bareUrlEnd(text: string, from: number, to = text.length) {
+  const length = text.slice(from, to).search(outsideUrls)
+  let end = length < 0 ? to : from + length
   const open = { '(': 0, '[': 0 }
-  let end = from
-  for (; end < to && !outsideUrls.test(text[end]!); end++) {
-    if (text[end] === '(') open['(']++
-    else if (text[end] === ')') open['(']--
-    else if (text[end] === '[') open['[']++
-    else if (text[end] === ']') open['[']--
+  for (let at = from; at < end; at++) {
+    if (text[at] === '(') open['(']++
+    else if (text[at] === ')') open['(']--
+    else if (text[at] === '[') open['[']++
+    else if (text[at] === ']') open['[']--
   }
   for (; end > from; end--) {
     const last = text[end - 1]!
     if (last === ')' && open['('] < 0) open['(']++
     else if (last === ']' && open['['] < 0) open['[']++
-    else if (!afterUrls.has(last)) break
+    else if (!afterUrls.includes(last)) break
   }
   return end
 }

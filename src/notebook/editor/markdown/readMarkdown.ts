@@ -162,6 +162,7 @@ function parseList(lines: readonly string[], from: number, first: ListLine, dept
   const { kind, indent } = first
   const continues = (line: ListLine | undefined) => line?.indent === indent && line.kind === kind
   const items: DocNode[] = []
+  let before = first.number - 1
   let at = from
   for (;;) {
     const line = at < lines.length ? parseListLine(lines[at]!) : undefined
@@ -180,11 +181,12 @@ function parseList(lines: readonly string[], from: number, first: ListLine, dept
       content.push(nested.node)
       at = nested.to
     }
-    items.push(
-      kind === 'task'
-        ? { type: 'taskItem', attrs: { checked: line!.checked }, content }
-        : { type: 'listItem', content },
-    )
+    const { checked, number } = line!
+    // "1. 1. 1." is counted, "301. 305. 310." stays.
+    const isCounted = number === before || number === before + 1
+    before = number
+    if (kind === 'task') items.push({ type: 'taskItem', attrs: { checked }, content })
+    else items.push({ type: 'listItem', ...(!isCounted && { attrs: { number } }), content })
   }
   const start = kind === 'ordered' && first.number !== 1 ? { attrs: { start: first.number } } : {}
   return { node: { type: listTypes[kind], ...start, content: items }, to: at }

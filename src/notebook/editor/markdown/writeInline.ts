@@ -1,6 +1,6 @@
 import { plainLink } from '../../notes/links.ts'
 import { type DocNode, type Mark, sameMark } from './docNode.ts'
-import { bareUrlEnd, escapeMarkdown, outsideUrls } from './readInline.ts'
+import { bareUrlEnd, escapeMarkdown, outsideUrls, withoutPlainSigns } from './readInline.ts'
 
 export function inlineToMarkdown(nodes: readonly DocNode[] = []): string {
   let markdown = ''
@@ -45,43 +45,62 @@ const italicOrLess: Write = (texts) => eachRun(texts, 'italic', italic, plain)
 const plain: Write = (texts) => texts.map(plainToMarkdown).join('')
 
 const underlined: Write = (texts) => between('<u>', strikeOrLess(texts), '</u>')
-const struck: Write = (texts) => between('~~', boldOrLess(texts), '~~')
+const struck: Write = (texts) => signed('~~', boldOrLess(texts))
 
 /** Code may hold the closing sign, which would be taken for the end: then the words go without. */
 const between = (opening: string, markdown: string, closing: string) =>
-  (markdown + closing).indexOf(closing, 1) === markdown.length ? opening + markdown + closing : markdown
+  withoutPlainSigns(markdown + closing).indexOf(closing, 1) === markdown.length
+    ? opening + markdown + closing
+    : markdown
 
-function eachRun(texts: readonly DocNode[], type: Mark['type'], marked: Write, unmarked: Write) {
+/** Before a blank stands no sign. */
+function signed(sign: string, markdown: string) {
+  const words = markdown.trimStart()
+  return markdown.slice(0, markdown.length - words.length) + (words && between(sign, words, sign))
+}
+
+/** Whether a sign would be read as itself between two texts, as in "60*40". */
+const isPlain = (before: DocNode | undefined, sign: string, after: DocNode | undefined) =>
+  [before, after].every((node) => node && !markOf(node, 'code')) &&
+  withoutPlainSigns(before!.text!.slice(-4) + sign + after!.text![0]).slice(-1 - sign.length, -1) !== sign
+
+type WriteMarked = (texts: readonly DocNode[], before?: DocNode, after?: DocNode) => string
+
+function eachRun(texts: readonly DocNode[], type: Mark['type'], marked: WriteMarked, unmarked: Write) {
   let markdown = ''
   for (let from = 0; from < texts.length; ) {
     const isMarked = markOf(texts[from]!, type) !== undefined
     let to = from + 1
     while (to < texts.length && (markOf(texts[to]!, type) !== undefined) === isMarked) to++
-    markdown += (isMarked ? marked : unmarked)(texts.slice(from, to))
+    const run = texts.slice(from, to)
+    markdown += isMarked ? marked(run, texts[from - 1], texts[to]) : unmarked(run)
     from = to
   }
   return markdown
 }
 
 /** A single star next to a blank is no sign. */
-function italic(texts: readonly DocNode[]) {
+const italic: WriteMarked = (texts, before, after) => {
   const markdown = plain(texts)
+  if (isPlain(before, '*', texts[0]) || isPlain(texts.at(-1), '*', after)) return markdown
   const inner = markdown.trim()
-  const hasStar = inner.replace(/\\./g, '').includes('*')
+  const hasStar = withoutPlainSigns(inner).replace(/\\./g, '').includes('*')
   return inner && !hasStar ? markdown.replace(inner, () => `*${inner}*`) : markdown
 }
 
 /** Italic parts at either end stand apart: their star would be taken for one of the bold ones. */
-function bold(texts: readonly DocNode[]) {
+const bold: WriteMarked = (texts, before, after) => {
+  const all = [before, ...texts, after]
+  if (all.some((text, at) => isPlain(all[at - 1], '**', text))) return signed('__', italicOrLess(texts))
   const isItalic = texts.map((text) => markOf(text, 'italic') !== undefined)
   const from = isItalic.indexOf(false)
   if (from < 0) return boldItalic(texts)
   const to = isItalic.lastIndexOf(false) + 1
-  const [before, inner, after] = [texts.slice(0, from), texts.slice(from, to), texts.slice(to)]
-  return boldItalic(before) + between('**', italicOrLess(inner), '**') + boldItalic(after)
+  const [start, inner, end] = [texts.slice(0, from), texts.slice(from, to), texts.slice(to)]
+  return boldItalic(start) + signed('**', italicOrLess(inner)) + boldItalic(end)
 }
 
-const boldItalic: Write = (texts) => (texts.length ? between('***', plain(texts), '***') : '')
+const boldItalic: Write = (texts) => signed('***', plain(texts))
 
 function linkToMarkdown(texts: readonly DocNode[], href: string, ...after: (DocNode | undefined)[]) {
   const [{ text, marks = [] }] = texts as [DocNode]

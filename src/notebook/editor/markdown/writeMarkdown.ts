@@ -39,10 +39,11 @@ const pictureToMarkdown = (src: string, alt: string) =>
 
 /** The items of a list hold a line of text and deeper lists. */
 function listToMarkdown({ type, attrs, content = [] }: DocNode, indent: string): string {
-  const start = Number(attrs?.start ?? 1)
-  const lines = content.flatMap(({ attrs, content = [] }, index) => {
+  let number = Number(attrs?.start ?? 1) - 1
+  const lines = content.flatMap(({ attrs, content = [] }) => {
+    number = Number(attrs?.number ?? number + 1)
     const box = attrs?.checked ? '- [x] ' : '- [ ] '
-    const mark = type === 'taskList' ? box : type === 'orderedList' ? `${start + index}. ` : '- '
+    const mark = type === 'taskList' ? box : type === 'orderedList' ? `${number}. ` : '- '
     return content.map((child) =>
       child.type === 'paragraph'
         ? indent + mark + inlineToMarkdown(child.content)
