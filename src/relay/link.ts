@@ -1,5 +1,6 @@
 import type { AccountIdentity, AccountSecurity } from '#shared/account/identity.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import type { World } from '#shared/hosts/sessionIds.ts'
 import type { HostCommand, HostRow } from './socket/frames.ts'
 
 /** Where a controller is connected: the relay's address as it was given, the token, this phone's id. */
@@ -94,7 +95,7 @@ export type HostMethodLink = Pick<
 /** Which session a model belongs to; the selected computer when no host is named. */
 export interface SessionModelScope {
   host?: string
-  world?: 'code' | 'workspace'
+  world?: World
   sessionId: string
   /** Used for cloud hosts only. */
   colleagueId?: string

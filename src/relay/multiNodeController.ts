@@ -2,6 +2,7 @@ import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { tokenIdentity } from '#shared/account/tokenIdentity.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import type { World } from '#shared/hosts/sessionIds.ts'
 import { quietly } from '#shared/Listeners.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import type { ControllerAdapters } from './adapters.ts'
@@ -476,11 +477,9 @@ export class MultiNodeController extends ForwardingController {
 
   cloudScope = (identity: CloudIdentity) => cloudScope(this.skillDirectory, identity)
 
-  moduleScope = (identity: CloudIdentity, world: 'code' | 'workspace') =>
-    moduleScope(this.skillDirectory, identity, world)
+  moduleScope = (identity: CloudIdentity, world: World) => moduleScope(this.skillDirectory, identity, world)
 
-  callScope = (identity: CloudIdentity, world: 'code' | 'workspace') =>
-    callScope(this.skillDirectory, identity, world)
+  callScope = (identity: CloudIdentity, world: World) => callScope(this.skillDirectory, identity, world)
 }
 
 /** The primary region's value, else that of the first region that has one. */

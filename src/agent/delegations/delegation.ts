@@ -1,4 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
+import type { World } from '#shared/hosts/sessionIds.ts'
 import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 
@@ -8,7 +9,7 @@ const outcomes = ['done', 'failed', 'interrupted'] as const
 /** A task that one session handed to an AI colleague, as the relay keeps it. */
 export interface Delegation {
   id: string
-  from: { hostId: string; sessionId: string; world: 'code' | 'workspace' }
+  from: { hostId: string; sessionId: string; world: World }
   fromLabel: string
   colleagueId: string
   colleagueName: string

@@ -5,6 +5,7 @@ import { isNativeApp } from '#platform/native.ts'
 import { showNativeNotification } from '#platform/plugins/backgroundService.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import type { World } from '#shared/hosts/sessionIds.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import type { CallSpool, RecordingResult } from '../audio/recording.ts'
 import { AwaitedComputers } from './AwaitedComputers.ts'
@@ -34,7 +35,7 @@ type Ctl = CallSaveController & Pick<MultiNodeController, 'account' | 'httpAuth'
 
 interface CallToSave extends Pick<CallSaveEntry, 'callId' | 'host' | 'peerName' | 'sessionId' | 'startedAt'> {
   spool: CallSpool
-  world?: 'code' | 'workspace' | undefined
+  world?: World | undefined
   cloud?: CloudIdentity | undefined
 }
 

@@ -2,11 +2,10 @@ import { useSyncExternalStore } from 'react'
 import { type KeyValueStore, keyValue, watchKeyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { hostScopeKey } from '#shared/hosts/hostScope.ts'
+import type { World } from '#shared/hosts/sessionIds.ts'
 import { parseJson } from '#shared/json.ts'
 import { addRecentPick, normalizeRecentPicks, type RecentModelPick } from '#shared/models/recentPicks.ts'
 import type { ModelCard } from './modelCards.ts'
-
-type World = 'code' | 'workspace'
 
 /** Where the models are kept that were chosen lately for a computer; nothing unless it can be reached now. */
 export function recentModelsKey(ctl: MultiNodeController, host: string | undefined, world: World) {

@@ -1,8 +1,7 @@
 import type { CloudIdentity } from '#shared/hosts/cloudIdentity.ts'
+import type { World } from '#shared/hosts/sessionIds.ts'
 import type { Controller } from '../controller.ts'
 import type { MultiNodeController } from '../multiNodeController.ts'
-
-type World = 'code' | 'workspace'
 
 const sameIdentity = (a: CloudIdentity | undefined, b: CloudIdentity) =>
   a?.generation === b.generation && a.workspaceId === b.workspaceId && a.hostDeviceId === b.hostDeviceId

@@ -1,3 +1,4 @@
+import type { World } from '#shared/hosts/sessionIds.ts'
 import type { CloudTargets } from '../cloud/targets.ts'
 import { RelayLinkError, UnconfirmedError } from '../errors.ts'
 import type { HostSettings } from '../hosts/HostSettings.ts'
@@ -16,7 +17,7 @@ export interface RunOptions {
 }
 
 interface SubscribeOptions {
-  world?: 'code' | 'workspace'
+  world?: World
   colleagueId?: string
   /** Asks for events without the parts that only a full view draws. */
   lean?: boolean

@@ -1,3 +1,4 @@
+import type { World } from '#shared/hosts/sessionIds.ts'
 import {
   type ImageRef,
   imageRefLimit,
@@ -33,7 +34,7 @@ export interface ImageToUpload {
 /** The session for which files are handed to a host. */
 export interface SessionTarget {
   sessionId: string
-  world: 'code' | 'workspace'
+  world: World
 }
 
 export interface ImageUploadProgress {

@@ -1,4 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
+import type { World } from '#shared/hosts/sessionIds.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { type BrowserFrame, readBrowserFrame, readLiveFrame } from '../surface/browserFrame.ts'
 import type { DirectInput, EditInput } from '../surface/browserInput.ts'
@@ -6,7 +7,7 @@ import type { BrowserVideoReceiver } from './video/BrowserVideoReceiver.ts'
 
 /** Whose browser is looked at: that of one conversation. */
 export interface BrowserViewerScope {
-  world: 'workspace' | 'code'
+  world: World
   sessionId: string
 }
 

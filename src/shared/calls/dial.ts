@@ -1,5 +1,6 @@
 import { latestTime } from '../beijingTime.ts'
 import { definedFields } from '../definedFields.ts'
+import type { World } from '../hosts/sessionIds.ts'
 import { filledText, finiteNumber, isNumberBetween, isRecord, textOf, trimmedText } from '../records.ts'
 
 /** The assistant's tools for phoning somebody on the user's behalf. */
@@ -77,7 +78,7 @@ export interface OutboundDial {
   creditsPerMinute?: number
   hangupBy?: (typeof hangupParties)[number]
   /** Where the call was asked for. */
-  origin?: { hostId?: string; sessionId?: string; world?: 'workspace' | 'code'; colleagueId?: string }
+  origin?: { hostId?: string; sessionId?: string; world?: World; colleagueId?: string }
   /** The relay's own word on whether anything can still change. */
   final?: boolean
   scheduledAt?: number
