@@ -10,4 +10,8 @@ interface Answer {
 export const isUncertain = (answer: Answer | undefined) =>
   answer !== undefined &&
   !answer.ok &&
-  (answer.status === undefined || answer.status === 408 || answer.status >= 500)
+  (answer.status === undefined || [408, 425].includes(answer.status) || answer.status >= 500)
+
+/** It may go better later, also because the sign-in is being renewed or the relay wants a rest. */
+export const isPassing = (answer: Answer) =>
+  isUncertain(answer) || answer.status === 401 || answer.status === 429

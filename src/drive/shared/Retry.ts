@@ -1,5 +1,4 @@
 import type { Clock } from '#platform/clock.ts'
-import { isUncertain } from '#shared/isUncertain.ts'
 
 const delaysMs = [2_000, 4_000, 8_000, 15_000]
 
@@ -7,10 +6,6 @@ interface Surroundings {
   clock: Clock
   onLinkRestored: (listener: () => void) => () => void
 }
-
-/** It may go better later: the sign-in is being renewed, or the relay wants a rest. */
-export const isPassing = (answer: { status?: number }) =>
-  isUncertain(answer) || answer.status === 401 || answer.status === 429
 
 /** Tries something again after a failure: when the connection is back, and after ever longer pauses. */
 export class Retry {

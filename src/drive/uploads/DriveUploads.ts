@@ -1,3 +1,4 @@
+import { withoutPlace } from '#files/place/withoutPlace.ts'
 import { imUploadTransport, type UploadTransport } from '#files/relay/imUploadTransport.ts'
 import { tr } from '#i18n/locale.ts'
 import { isKept } from '#media/upload/copyToKeep.ts'
@@ -7,6 +8,7 @@ import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { LateController, SignedIn } from '#relay/http/SignedIn.ts'
 import { onLineBack } from '#relay/onLineBack.ts'
 import { definedFields } from '#shared/definedFields.ts'
+import { isPassing } from '#shared/isUncertain.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { fieldsOf, filledText, finiteNumber } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -16,7 +18,7 @@ import { drivePaths } from '../files/drivePaths.ts'
 import { type DriveFile, readDriveReply } from '../files/records.ts'
 import { Additions } from '../shared/Additions.ts'
 import { KeptWriting } from '../shared/KeptWriting.ts'
-import { isPassing, Retry } from '../shared/Retry.ts'
+import { Retry } from '../shared/Retry.ts'
 import { uploadingKey } from '../shared/unsentWriting.ts'
 import { FileHasher } from './FileHasher.ts'
 import { Senders } from './Senders.ts'
@@ -219,7 +221,9 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   #isWanted = (key: string) => this.#jobs.has(key) && this.#parts.signIn.isCurrent()
 
   async #store(job: Job): Promise<Answer | undefined> {
-    const { file, place } = job
+    const { place } = job
+    // In a group it is others who read it.
+    const file = place.conv === undefined ? job.file : await withoutPlace(job.file)
     job.sha256 ??= await this.#parts.hash(file, (frac) => {
       this.#show(job.key, { frac })
       return this.#isWanted(job.key)

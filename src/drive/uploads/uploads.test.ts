@@ -7,6 +7,8 @@ import { ManualClock } from '#platform/manualClock.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
 import { testPhone } from '#relay/testPhone.ts'
+import { parseJson } from '#shared/json.ts'
+import { fieldsOf } from '#shared/records.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { readDriveReply } from '../files/records.ts'
 import { KeptWriting } from '../shared/KeptWriting.ts'
@@ -26,7 +28,7 @@ const send: UploadTransport = async ({ auth, path, body, contentType = 'applicat
   const headers = { authorization: `Bearer ${auth.token}`, 'content-type': contentType }
   const bytes = body instanceof Blob ? await body.arrayBuffer() : JSON.stringify(body)
   const reply = await fetch(auth.base + path, { method: 'POST', headers, body: bytes })
-  return { status: reply.status, body: await reply.json() }
+  return { status: reply.status, body: fieldsOf(parseJson(await reply.text())) }
 }
 
 /** Somebody whose relay takes small pieces, and what their phone posts. */
@@ -345,7 +347,7 @@ test('an old relay says where it stands; without a clear place the file isn’t 
   transport.mockImplementationOnce(send)
   transport.mockImplementationOnce(async () => ({ status: 409, body: { code: 'gap', error: 'a gap' } }))
   expect(await upload()).toMatchObject({ error: 'a gap' })
-  expect(await upload()).toEqual({ ok: { ok: true } })
+  expect(await upload()).toEqual({ ok: {} })
   expect(fractions.at(-1)).toBe(1)
   expect(transport).toHaveBeenCalledTimes(4)
 

@@ -170,6 +170,24 @@ test('an upload that the relay refuses begins anew the next time', async () => {
   expect((await upload({}, named)).asked[0]).toBe('init')
 })
 
+test('a proxy that finds the line slow holds nothing up', async () => {
+  const { result, asked } = await upload({
+    'chunk 1': [answers(408), answers(425)],
+    complete: [answers(408)],
+  })
+  expect(result.ok).toBe(true)
+  expect(asked).toEqual([
+    'init',
+    'chunk 0',
+    'chunk 1',
+    'chunk 1',
+    'chunk 1',
+    'chunk 2',
+    'complete',
+    'complete',
+  ])
+})
+
 test('a token that was too old costs only the part that it stopped', async () => {
   const named = { resumeKey: 'message-1', sessions: new UploadSessions(memoryKeyValue()) }
   expect((await upload({ 'chunk 2': [answers(401)] }, named)).result.ok).toBe(false)

@@ -2,7 +2,9 @@ import { tr } from '#i18n/locale.ts'
 import { type Clock, sleep, systemClock } from '#platform/clock.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import type { HttpAuth } from '#relay/link.ts'
+import { isPassing, isUncertain } from '#shared/isUncertain.ts'
 import type { ChunkSource } from '../chunkSource.ts'
+import { withoutPlace } from '../place/withoutPlace.ts'
 import { FileParts } from './FileParts.ts'
 import { imUploadTransport, type UploadReply, type UploadTransport } from './imUploadTransport.ts'
 import { PartsCursor } from './PartsCursor.ts'
@@ -26,6 +28,8 @@ export interface ImUploadOptions {
   /** `lastingAuth(ctl)` for what takes long: a token is renewed every hour. */
   auth: HttpAuth | (() => HttpAuth | null)
   file: Blob | ChunkSource
+  /** Nobody but the user's own assistant gets it, who may know where it was taken. */
+  keepsPlace?: boolean
   name: string
   mime?: string
   signal?: AbortSignal
@@ -55,8 +59,9 @@ const storedSessions = new UploadSessions(keyValue)
 
 /** Puts a file into the relay's store of chat files, part by part. Whatever goes wrong stands in the result. */
 export async function uploadImFile(options: ImUploadOptions): Promise<ImUploadResult> {
+  const file = options.keepsPlace ? options.file : await withoutPlace(options.file)
   for (;;) {
-    const result = await new Upload(options).run()
+    const result = await new Upload({ ...options, file }).run()
     if (result.ok || !result.unanswered || !(await options.mayGoOn?.())) return result
   }
 }
@@ -65,8 +70,8 @@ export async function uploadImFile(options: ImUploadOptions): Promise<ImUploadRe
 const lost = Symbol('lost')
 
 const isSuccess = (status: number) => status >= 200 && status < 300
-const isRefusal = (status: number) => status >= 400 && status < 500
-const mayPass = (status: number) => !isRefusal(status) || status === 401 || status === 429
+const isRefusal = (status: number) => status >= 400 && !isUncertain({ status })
+const mayPass = (status: number) => !isRefusal(status) || isPassing({ status })
 const failure = (error: string, isUnanswered = false): Failure => ({
   ok: false,
   error,

@@ -4,10 +4,11 @@ import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
 import { formatImVideoRef } from '#shared/transcript/attachments/attachments.ts'
 import { type ChunkSource, chunkSourceToBlob } from '../chunkSource.ts'
+import { withoutPlace } from '../place/withoutPlace.ts'
 import type { UploadTransport } from './imUploadTransport.ts'
 import { type ImUploadOptions, uploadImFile } from './uploadImFile.ts'
 
-interface RefUpload extends Pick<ImUploadOptions, 'resumeKey' | 'signal'> {
+interface RefUpload extends Pick<ImUploadOptions, 'keepsPlace' | 'resumeKey' | 'signal'> {
   /** `lastingAuth(ctl)` for what takes long. */
   auth: HttpAuth | (() => HttpAuth | null) | null | undefined
   file: File | ChunkSource
@@ -18,13 +19,15 @@ interface RefUpload extends Pick<ImUploadOptions, 'resumeKey' | 'signal'> {
 
 /** Stores a file and gives the line by which an assistant's transcript names it. Its errors are for the user. */
 export async function uploadImFileRef(upload: RefUpload) {
-  const { auth, file, onPct, signal, resumeKey, transport, fetchImpl = fetch } = upload
+  const { auth, keepsPlace, onPct, signal, resumeKey, transport, fetchImpl = fetch } = upload
   const signedIn = typeof auth === 'function' ? auth() : auth
   if (!auth || !signedIn) throw new Error(tr('未登录官方账号'))
+  const file = keepsPlace ? upload.file : await withoutPlace(upload.file)
   const { name, type } = file
   const result = await uploadImFile({
     auth,
     file,
+    keepsPlace: true,
     name,
     ...(signal && { signal }),
     ...(resumeKey && { resumeKey }),
@@ -36,7 +39,7 @@ export async function uploadImFileRef(upload: RefUpload) {
   if (result.ok) return formatImVideoRef(result.id, result.name)
   if (result.aborted) throw new Error(tr('已取消'))
   if (!result.unsupported) throw new Error(result.error || tr('上传失败'))
-  return formatImVideoRef(await uploadWhole(signedIn, upload, fetchImpl), name)
+  return formatImVideoRef(await uploadWhole(signedIn, { ...upload, file }, fetchImpl), name)
 }
 
 /** The way of relays that take no parts. */

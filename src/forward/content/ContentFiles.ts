@@ -1,6 +1,7 @@
 import { readHostFileToCache } from '#files/computer/readHostFileToCache.ts'
 import { loadHostImage } from '#files/mediaCaches.ts'
-import { lastingAuth } from '#files/relay/chatFiles.ts'
+import { tellsPlace } from '#files/place/tellsPlace.ts'
+import { lastingAuth, requireChatFile } from '#files/relay/chatFiles.ts'
 import { uploadImFileRef } from '#files/relay/uploadImFileRef.ts'
 import { tr } from '#i18n/locale.ts'
 import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
@@ -37,7 +38,7 @@ export class ContentFiles {
       ids.push(await this.#once(`image ${at}`, () => this.#uploadImage(image, at + 1)))
     if (video) {
       onBusy(tr('正在上传视频…'))
-      ids.push(await this.fromComputer(video.path, video.name))
+      ids.push(await this.forPeople(await this.fromComputer(video.path, video.name), video.name))
     }
     return ids
   }
@@ -46,6 +47,15 @@ export class ContentFiles {
   fromComputer(path: string, name = lastSegment(path)): Promise<string> {
     const whole = resolveHostPath(path, this.payload.folder)
     return this.#once(`path ${whole}`, () => this.#uploadPath(whole, name || 'video.mp4'))
+  }
+
+  /** A file that the relay got from elsewhere; a copy of it if people could see where it was taken. */
+  forPeople(id: string, name: string): Promise<string> {
+    return this.#once(`people ${id}`, async () => {
+      if (!(await tellsPlace(this.ctl, id))) return id
+      const whole = await requireChatFile(this.ctl, id, 'video', uploadMs)
+      return this.#upload(new File([whole], name, { type: whole.type }), tr('视频上传失败'))
+    })
   }
 
   /** The id of a text file with words that are too many for a message. */

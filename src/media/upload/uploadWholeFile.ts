@@ -1,8 +1,10 @@
+import { withoutPlace } from '#files/place/withoutPlace.ts'
 import { imUploadTransport, type UploadTransport } from '#files/relay/imUploadTransport.ts'
 import type { ImUploadResult } from '#files/relay/uploadImFile.ts'
 import { tr } from '#i18n/locale.ts'
 import { type Clock, sleep, systemClock } from '#platform/clock.ts'
 import type { HttpAuth } from '#relay/link.ts'
+import { isPassing } from '#shared/isUncertain.ts'
 
 const retryDelaysMs = [700, 1400]
 
@@ -24,7 +26,7 @@ interface WholeUpload {
 /** Puts a file into the relay's store of chat files in one request, for relays that take no parts. */
 export async function uploadWholeFile({
   auth,
-  file,
+  file: original,
   name,
   timeoutMs,
   retries = true,
@@ -34,6 +36,7 @@ export async function uploadWholeFile({
   transport = imUploadTransport,
   clock = systemClock,
 }: WholeUpload): Promise<ImUploadResult> {
+  const file = await withoutPlace(original)
   for (let attempt = 0; ; attempt++) {
     const current = auth()
     if (!current) return { ok: false, error: tr('请先登录') }
@@ -52,7 +55,7 @@ export async function uploadWholeFile({
       const { error: refusal, id } = body
       if (status < 300 && typeof id === 'string' && id) return { ok: true, id, name, size: file.size }
       error = typeof refusal === 'string' && refusal ? refusal : `${tr('上传失败')} (HTTP ${status})`
-      isFinal ||= status >= 400 && status < 500
+      isFinal ||= status >= 400 && !isPassing({ status })
     } catch (reason) {
       if (signal?.aborted) return { ok: false, aborted: true }
       error = `${tr('上传失败')}: ${(reason as Error).message}`

@@ -1,6 +1,7 @@
 import { type Clock, sleep } from '#platform/clock.ts'
 import type { ImSendResult } from '#relay/socket/ImSends.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { isPassing, isUncertain } from '#shared/isUncertain.ts'
 import type { QueuedArgs } from './queuedMessages.ts'
 
 /** Where the relay has put a message. */
@@ -31,8 +32,6 @@ const sendRetryDelaysMs = [700, 1400]
 const socketRestMs = 6 * 3_600_000
 
 const stay: Delivery = { kind: 'stay' }
-const mayPass = (status: number | undefined) => status === undefined || status < 400 || status >= 500
-const isAsked = (status: number | undefined) => status === 401 || status === 429
 
 /**
  * Brings a message to the relay: over the socket, and over HTTP too when the socket takes long. The relay knows the
@@ -76,9 +75,8 @@ export class Courier {
         if (wasSocketOpen) this.#deafSince = this.roads.clock.now()
         return { kind: 'settled', ack: result.ack }
       }
-      const { error, status } = result
-      if (isAsked(status)) return stay
-      if (!mayPass(status)) return { kind: 'failed', error }
+      if (!isPassing(result)) return { kind: 'failed', error: result.error }
+      if (!isUncertain(result)) return stay
       const delay = sendRetryDelaysMs[attempt]
       if (delay === undefined) return stay
       await sleep(delay, this.roads.clock)

@@ -139,6 +139,7 @@ test.each<[string, { http?: typeof overHttp; socket?: typeof overSocket }, strin
   ['no network at all', { http: async () => ({ error: 'offline' }) }, '发送失败', 30_000],
   ['a relay that wants to be asked less', { http: refuses(429) }, '发送失败', 30_000],
   ['an old token', { http: refuses(401) }, '发送失败', 30_000],
+  ['a slow line', { http: refuses(408) }, '发送失败', 30_000],
   ['a refusal', { http: refuses(403) }, 'HTTP 403', 0],
   [
     'a refusal over the socket',

@@ -1,0 +1,20 @@
+import { fetchImFileTicket, type SignedIn } from '../relay/chatFiles.ts'
+import { withoutPlace } from './withoutPlace.ts'
+
+const timeoutMs = 30_000
+
+/** Whether a file that the relay has says where it was taken. Only the parts that would say it are fetched. */
+export async function tellsPlace(ctl: SignedIn, fileId: string): Promise<boolean> {
+  const ticket = await fetchImFileTicket(ctl, fileId).catch(() => undefined)
+  if (!ticket) return false
+  const slice = async (start: number, end: number) => {
+    const headers = { range: `bytes=${start}-${end - 1}` }
+    const reply = await fetch(ticket.url, { headers, signal: AbortSignal.timeout(timeoutMs) })
+    if (reply.status === 206) return new Uint8Array(await reply.arrayBuffer())
+    await reply.body?.cancel()
+    throw new Error(`HTTP ${reply.status}`)
+  }
+  // How large it is shows only where it ends.
+  const file = { name: '', type: '', size: Number.MAX_SAFE_INTEGER, slice }
+  return (await withoutPlace(file)) !== file
+}
