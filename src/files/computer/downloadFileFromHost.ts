@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { isLinkDownError, isUnconfirmed } from '#relay/errors.ts'
 import { stopIfAborted } from '#shared/aborted.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { isRecord } from '#shared/records.ts'
@@ -9,6 +10,7 @@ import {
   hostFileChunksInFlight,
   hostFileCommandTimeoutMs,
   InFlight,
+  smallHostFileChunkBytes,
 } from './hostCommands.ts'
 
 export interface HostFileMeta {
@@ -36,6 +38,8 @@ export interface HostDownload {
 
 /** How far requests run ahead of the writer, so that a piece that is late doesn't fill the memory with others. */
 const piecesAhead = 2 * hostFileChunksInFlight
+/** So often one piece may get lost because the line broke. */
+const mostLosses = 5
 
 /** Reads a computer's file piece by piece. */
 export async function downloadFileFromHost(
@@ -46,7 +50,29 @@ export async function downloadFileFromHost(
   const meta = readMeta(await command('fs.stat', { path }, hostFileCommandTimeoutMs), path)
   const { size } = meta
   onMeta?.(meta)
-  const read = binaryReader ?? ((range: Range) => command('fs.readChunk', range, hostFileCommandTimeoutMs))
+  const readOnce =
+    binaryReader ?? ((range: Range) => command('fs.readChunk', range, hostFileCommandTimeoutMs))
+  let mostBytes = hostFileChunkBytes
+  /** What got lost is asked for again, in small pieces if the line had no time for a large one. */
+  const read = async (offset: number, length: number) => {
+    const parts: Uint8Array<ArrayBuffer>[] = []
+    let losses = 0
+    for (let done = 0; done < length; ) {
+      const asked = Math.min(mostBytes, length - done)
+      try {
+        const part = readBytes(await readOnce({ path, offset: offset + done, length: asked }), asked)
+        parts.push(part)
+        done += part.length
+        if (part.length < asked) break
+      } catch (error) {
+        if (!isUnconfirmed(error) || shouldAbort?.()) throw error
+        const isCut = isLinkDownError(error) && ++losses <= mostLosses
+        if (!isCut && asked <= smallHostFileChunkBytes) throw error
+        if (!isCut) mostBytes = smallHostFileChunkBytes
+      }
+    }
+    return parts.length === 1 ? parts[0]! : joined(parts)
+  }
   const count = Math.ceil(size / hostFileChunkBytes)
   const arrived = new Map<number, Uint8Array<ArrayBuffer>>()
   const flight = new InFlight(shouldAbort)
@@ -61,7 +87,7 @@ export async function downloadFileFromHost(
         const offset = piece * hostFileChunkBytes
         const length = Math.min(hostFileChunkBytes, size - offset)
         flight.start(async () => {
-          arrived.set(piece, readBytes(await read({ path, offset, length }), length))
+          arrived.set(piece, await read(offset, length))
         })
       }
       if (arrived.has(index)) break
@@ -77,6 +103,16 @@ export async function downloadFileFromHost(
   }
   if (done !== size) throw new Error(tr('下载不完整（文件可能已改动）'))
   return meta
+}
+
+function joined(parts: readonly Uint8Array[]) {
+  const whole = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const part of parts) {
+    whole.set(part, at)
+    at += part.length
+  }
+  return whole
 }
 
 function readMeta(reply: unknown, path: string): HostFileMeta {

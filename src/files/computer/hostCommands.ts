@@ -4,6 +4,8 @@ import { type Clock, monotonicClock } from '#platform/clock.ts'
 export type HostCommand = (method: string, params: object, timeoutMs: number) => Promise<unknown>
 
 export const hostFileChunkBytes = 4 * 1024 * 1024
+/** On a slow line: it has two minutes for each piece. */
+export const smallHostFileChunkBytes = 512 * 1024
 export const hostFileChunksInFlight = 4
 export const hostFileCommandTimeoutMs = 120_000
 export const maxHostFileBytes = 2 * 1024 ** 3

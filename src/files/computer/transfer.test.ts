@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ManualClock } from '#platform/manualClock.ts'
+import { RelayLinkError, UnconfirmedError } from '#relay/errors.ts'
 import { downloadFileFromHost, type HostDownload } from './downloadFileFromHost.ts'
 import { type HostCommand, InFlight } from './hostCommands.ts'
 import { uploadFileToHost } from './uploadFileToHost.ts'
@@ -113,6 +114,18 @@ test.each([
   expect(began).toEqual([1, most, 1, 1, 1])
 })
 
+test('on a line that is too slow for large pieces a file goes in small ones', async () => {
+  const host = computer()
+  const slow: HostCommand = (method, params, timeoutMs) =>
+    (params as Chunk).dataBase64?.length > 2 * MiB
+      ? Promise.reject(new UnconfirmedError('no answer'))
+      : host.command(method, params, timeoutMs)
+  const progress: number[] = []
+  await uploadFileToHost(slow, fileOf(5 * MiB), '/', (percent) => progress.push(percent))
+  expect(host.stored().equals(Buffer.from(bytesOf(5 * MiB)))).toBe(true)
+  expect(progress.at(-1)).toBe(100)
+})
+
 const source = bytesOf(9 * MiB + 5)
 
 function download(reply: (offset: number, bytes: Uint8Array) => object, options: Partial<HostDownload> = {}) {
@@ -153,6 +166,21 @@ test.each<[string, (offset: number, bytes: Uint8Array) => object, string]>([
   ['no bytes', () => ({ bytes: 0, dataBase64: '' }), '传输中断'],
 ])('%s ends the download', async (_, reply, message) => {
   await expect(download(reply).done).rejects.toThrow(message)
+})
+
+test('pieces that a cut line lost are asked for again, and small ones on a slow line', async () => {
+  let cuts = 0
+  const { written, done } = download((at, bytes) => {
+    if (at === 4 * MiB && cuts++ < 3) throw new RelayLinkError('cut')
+    if (bytes.length > 2 * MiB && at > 4 * MiB) throw new UnconfirmedError('no answer')
+    return inBase64(at, bytes)
+  })
+  await done
+  expect(Buffer.concat(written).equals(Buffer.from(source))).toBe(true)
+  const gone = download(() => {
+    throw new UnconfirmedError('no answer')
+  })
+  await expect(gone.done).rejects.toThrow('no answer')
 })
 
 test('a refused or stopped download writes nothing more', async () => {

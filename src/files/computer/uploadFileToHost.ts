@@ -1,6 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { randomBase36 } from '#platform/randomId.ts'
-import { errorMessage } from '#relay/errors.ts'
+import { errorMessage, isLinkDownError, isUnconfirmed } from '#relay/errors.ts'
 import { abortError, stopIfAborted } from '#shared/aborted.ts'
 import { isRecord } from '#shared/records.ts'
 import { bytesToBase64 } from '#shared/text/base64.ts'
@@ -12,6 +12,7 @@ import {
   hostFileCommandTimeoutMs,
   InFlight,
   maxHostFileBytes,
+  smallHostFileChunkBytes,
 } from './hostCommands.ts'
 
 interface ChunkHeader {
@@ -30,6 +31,8 @@ type StoredFile = Record<string, unknown> & { path?: unknown }
 
 /** Some computers take the pieces of a file in their order only. */
 const wantsOrder = (error: unknown) => errorMessage(error).includes('分块顺序错误')
+
+const ranOutOfTime = (error: unknown) => isUnconfirmed(error) && !isLinkDownError(error)
 
 const storedName = (name: string) => {
   const bare = name.replace(/[/\\]/g, '')
@@ -51,9 +54,10 @@ export async function uploadFileToHost(
   const transferId = `${Date.now().toString(36)}-${randomBase36(6)}`
   const head = { dir: destDir, name: storedName(file.name) }
 
+  let pieceBytes = hostFileChunkBytes
   const write = async (id: string, offset: number): Promise<StoredFile | undefined> => {
     const counted = progress
-    const end = Math.min(size, offset + hostFileChunkBytes)
+    const end = Math.min(size, offset + pieceBytes)
     const bytes = new Uint8Array(await (await readPart(file, offset, end)).arrayBuffer())
     const header = { ...head, transferId: id, offset, done: end === size }
     const reply = await (binaryWriter && size
@@ -66,12 +70,14 @@ export async function uploadFileToHost(
 
   let progress = new Progress(size)
   try {
-    return await sideBySide((offset) => write(transferId, offset), size, shouldAbort)
+    return await sideBySide((offset) => write(transferId, offset), { size, pieceBytes }, shouldAbort)
   } catch (error) {
     progress = new Progress(size)
-    if (!wantsOrder(error) || shouldAbort?.()) throw error
+    const isTooSlow = ranOutOfTime(error) && size > smallHostFileChunkBytes
+    if (!(wantsOrder(error) || isTooSlow) || shouldAbort?.()) throw error
+    if (isTooSlow) pieceBytes = smallHostFileChunkBytes
   }
-  return oneByOne((offset) => write(`${transferId}r`, offset), size, shouldAbort)
+  return oneByOne((offset) => write(`${transferId}r`, offset), { size, pieceBytes }, shouldAbort)
 }
 
 const withoutEnd = (path: string) => withoutEnding(path, '/\\')
@@ -86,7 +92,12 @@ async function makeFolder(command: HostCommand, path: string) {
 
 type WriteChunk = (offset: number) => Promise<StoredFile | undefined>
 
-async function sideBySide(write: WriteChunk, size: number, shouldAbort?: () => boolean) {
+interface Cut {
+  size: number
+  pieceBytes: number
+}
+
+async function sideBySide(write: WriteChunk, { size, pieceBytes }: Cut, shouldAbort?: () => boolean) {
   const flight = new InFlight(shouldAbort)
   let stored: StoredFile | undefined
   let next = 0
@@ -94,7 +105,7 @@ async function sideBySide(write: WriteChunk, size: number, shouldAbort?: () => b
   while (isLeft() || !flight.idle) {
     while (flight.open && isLeft()) {
       const offset = next
-      next += hostFileChunkBytes
+      next += pieceBytes
       flight.start(async () => {
         stored = (await write(offset)) ?? stored
       })
@@ -105,9 +116,9 @@ async function sideBySide(write: WriteChunk, size: number, shouldAbort?: () => b
   return stored ?? unfinished(shouldAbort)
 }
 
-async function oneByOne(write: WriteChunk, size: number, shouldAbort?: () => boolean) {
+async function oneByOne(write: WriteChunk, { size, pieceBytes }: Cut, shouldAbort?: () => boolean) {
   let stored: StoredFile | undefined
-  for (let offset = 0; offset < size; offset += hostFileChunkBytes) {
+  for (let offset = 0; offset < size; offset += pieceBytes) {
     stopIfAborted(shouldAbort)
     stored = (await write(offset)) ?? stored
   }

@@ -1,4 +1,5 @@
 import { tr } from '#i18n/locale.ts'
+import { monotonicClock } from '#platform/clock.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
@@ -41,7 +42,10 @@ export const imUploadTransport: UploadTransport = ({
     request.setRequestHeader('authorization', `Bearer ${auth.token}`)
     request.setRequestHeader('content-type', contentType)
     request.timeout = timeoutMs
+    const began = monotonicClock.now()
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      // Only a line that stands still runs out of time.
+      request.timeout = monotonicClock.now() - began + timeoutMs
       if (lengthComputable) onUpload?.(loaded, total)
     }
     request.onload = () => {
