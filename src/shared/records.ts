@@ -17,6 +17,11 @@ export const textOf = (value: unknown) => (typeof value === 'string' ? value : '
 /** An id as text: some servers number their records. */
 export const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : filledText(value))
 
+export type GivenId = number | string
+
+/** An id just as it came, for servers that are sent it back in JSON and may tell 7 from "7". */
+export const givenId = (value: unknown): GivenId | undefined => finiteNumber(value) ?? filledText(value)
+
 export const hasOnlyKeys = (record: object, allowed: readonly string[]) =>
   Object.keys(record).every((key) => allowed.includes(key))
 

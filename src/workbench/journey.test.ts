@@ -74,9 +74,9 @@ test('tasks go to colleagues, whose computer tells what they are doing', async (
   const { bench, member, owner } = await group()
   const { workbench } = bench
   const create = async (text: string) => (await workbench.write({ op: 'create', text, ...once() }))!
-  const { id } = await create('订帐篷')
-  await workbench.write({ op: 'assign', id, revision: 1, assignee: mia, ...once() })
-  expect(await workbench.get(id)).toMatchObject({ revision: 2, work: { state: 'running' } })
+  const { id, revision } = await create('订帐篷')
+  await workbench.write({ op: 'assign', id, revision, assignee: mia, ...once() })
+  expect(await workbench.get(id)).toMatchObject({ revision: revision + 1, work: { state: 'running' } })
 
   await rosterFor(owner).refreshColleagueList()
   const item = { kind: 'team', label: '订帐篷', groupTaskId: id }
@@ -86,7 +86,10 @@ test('tasks go to colleagues, whose computer tells what they are doing', async (
   })
   expect(await workbench.activity('col-mia', '')).toMatchObject({ owner: true, body: { inProgress: true } })
 
-  const tasks = [await create('买票'), await create('带水')].map((task) => ({ id: task.id, revision: 1 }))
+  const tasks = [await create('买票'), await create('带水')].map((task) => ({
+    id: task.id,
+    revision: task.revision,
+  }))
   await member.workbench.write({ op: 'batch_assign', tasks, assignee: mia, ...once() })
   const { work } = (await workbench.get(tasks[0]!.id))!
   expect(work).toMatchObject({ state: 'awaiting', canDecide: true, batch: { total: 2, awaitingCount: 2 } })
@@ -94,7 +97,7 @@ test('tasks go to colleagues, whose computer tells what they are doing', async (
   expect(await workbench.list({ state: 'open' })).toMatchObject({
     tasks: [{ work: { state: 'denied' } }, { work: { state: 'denied' } }, { work: { state: 'running' } }],
   })
-  await workbench.write({ op: 'complete', id, revision: 2, text: '订好了', ...once() })
+  await workbench.write({ op: 'complete', id, revision: revision + 1, text: '订好了', ...once() })
   expect(await workbench.replies(id)).toMatchObject({ comments: [{ text: '订好了' }, {}] })
   expect(await workbench.list({ state: 'done' })).toMatchObject({ tasks: [{ id }] })
 })

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import type { Account } from '../../core/account.ts'
 import { type Endpoints, type SignedInVisit, signedIn } from '../../core/endpoint.ts'
 import { accountOf, type Orders, order, whose } from '../../core/order.ts'
@@ -13,7 +12,7 @@ const dayMs = 86_400_000
 const reminderSender = '待办助手'
 
 interface Todo {
-  id: string
+  id: number
   text: string
   done: boolean
   doneByName: string
@@ -26,7 +25,7 @@ interface Todo {
   remind: string[]
 }
 
-const todosOf = stateOf((_: Chat): { rows: Todo[] } => ({ rows: [] }))
+const todosOf = stateOf((_: Chat): { made: number; rows: Todo[] } => ({ made: 0, rows: [] }))
 
 export const todoEndpoints: Endpoints = {
   'GET /app/im/todos': signedIn({ query: object({ conv: text }) }, (visit) => answer(visit, visit.query)),
@@ -53,14 +52,14 @@ export const todoEndpoints: Endpoints = {
     },
   ),
 
-  'POST /app/im/todos/done': signedIn({ body: object({ conv: text, id: text, done: flag }) }, (visit) => {
+  'POST /app/im/todos/done': signedIn({ body: object({ conv: text, id: count, done: flag }) }, (visit) => {
     const { conv, done, id } = visit.body
     const todo = todosOf(chatOf(visit, conv)).rows.find((row) => row.id === id)
     if (todo) Object.assign(todo, { done, doneByName: done ? visit.account.name : '' })
     return answer(visit, visit.body, true)
   }),
 
-  'POST /app/im/todos/delete': signedIn({ body: object({ conv: text, id: text }) }, (visit) => {
+  'POST /app/im/todos/delete': signedIn({ body: object({ conv: text, id: count }) }, (visit) => {
     const todos = todosOf(chatOf(visit, visit.body.conv))
     todos.rows = todos.rows.filter(({ id }) => id !== visit.body.id)
     return answer(visit, visit.body, true)
@@ -94,9 +93,10 @@ function add(
   { name }: Account,
   fields: Pick<Todo, 'dueAt' | 'remind' | 'repeat' | 'text'>,
 ) {
-  const todo = { id: randomUUID(), done: false, doneByName: '', byName: name, byAgent: false, firedAt: 0 }
+  const todos = todosOf(chat)
+  const todo = { id: ++todos.made, done: false, doneByName: '', byName: name, byAgent: false, firedAt: 0 }
   const added: Todo = { ...todo, ...fields }
-  todosOf(chat).rows.push(added)
+  todos.rows.push(added)
   chatsOf(world).tell(chat, 'todo')
   remindInTime(world, chat, added)
   return { id: added.id }

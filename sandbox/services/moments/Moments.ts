@@ -20,7 +20,7 @@ export interface Picture {
 }
 
 export interface Comment {
-  id: string
+  id: number
   author: string
   /** Whom it answers; empty for a plain one. */
   replyTo: string
@@ -41,7 +41,7 @@ export interface Post {
 }
 
 interface Notice {
-  id: string
+  id: number
   /** Whom it is for. */
   to: string
   actor: string
@@ -62,6 +62,7 @@ export class Moments {
   posts: Post[] = []
   notices: Notice[] = []
   #latest = 0
+  #made = 1000
 
   constructor(private readonly world: World) {
     this.posts = castPosts(world)
@@ -106,14 +107,14 @@ export class Moments {
   }
 
   comment(post: Post, { name }: Account, text: string, replyTo = '') {
-    const comment = { id: `mc-${randomUUID()}`, author: name, replyTo, text, createdAt: this.#now() }
+    const comment = { id: ++this.#made, author: name, replyTo, text, createdAt: this.#now() }
     post.comments = [...post.comments, comment]
     for (const to of new Set([post.author, replyTo])) if (to) this.#notify(to, name, 'comment', post, comment)
     this.tell('comment', post)
     return comment
   }
 
-  removeComment(post: Post, id: string) {
+  removeComment(post: Post, id: number) {
     post.comments = post.comments.filter((comment) => comment.id !== id)
     this.notices = this.notices.filter((notice) => notice.id !== id)
     this.tell('comment-delete', post)
@@ -121,7 +122,7 @@ export class Moments {
 
   #notify(to: string, actor: string, kind: Notice['kind'], post: Post, comment?: Comment) {
     if (to === actor) return
-    const { createdAt = this.#now(), id = `mn-${randomUUID()}`, text = '' } = comment ?? {}
+    const { createdAt = this.#now(), id = ++this.#made, text = '' } = comment ?? {}
     this.notices = [{ id, to, actor, kind, post, text, createdAt, seen: false }, ...this.notices]
   }
 

@@ -63,7 +63,7 @@ export function castPosts(world: World): Post[] {
     createdAt: now - ageMs,
     likes,
     comments: comments.map(([writer, words, replyTo = ''], row) => ({
-      id: `mc-${at}-${row}`,
+      id: 100 * at + row + 1,
       author: writer,
       replyTo,
       text: words,

@@ -90,7 +90,6 @@ export const momentEndpoints: Endpoints = {
     const shelf = shelfOf(account)
     shelf.seenAt = Math.max(shelf.seenAt, body.at)
     world.relay.push(account, { t: 'im', event: 'moments', op: 'seen' })
-    return { ok: true }
   }),
 
   'GET /app/im/moments/notices': signedIn(
@@ -121,7 +120,6 @@ export const momentEndpoints: Endpoints = {
   'POST /app/im/moments/notices/seen': signedIn({}, ({ account, world }) => {
     for (const notice of noticesOf(account, world)) notice.seen = true
     world.relay.push(account, { t: 'im', event: 'moments', op: 'seen' })
-    return { ok: true }
   }),
 
   'POST /app/im/moments': signedIn(
@@ -153,7 +151,6 @@ export const momentEndpoints: Endpoints = {
   }),
   'POST /app/im/moments/delete': signedIn({ body: object({ id: text }) }, (visit) => {
     momentsOf(visit.world).remove(ownPostOf(visit, visit.body.id))
-    return { ok: true }
   }),
 
   'POST /app/im/moments/like': signedIn({ body: object({ id: text, on: flag }) }, (visit) => {
@@ -174,21 +171,19 @@ export const momentEndpoints: Endpoints = {
     },
   ),
   'POST /app/im/moments/comment/delete': signedIn(
-    { body: object({ id: text, commentId: text }) },
+    { body: object({ id: text, commentId: count }) },
     (visit) => {
       const post = postOf(visit, visit.body.id)
       const comment = post.comments.find(({ id }) => id === visit.body.commentId)
       if (!comment) throw new Decline(404, visit.say('评论不存在', 'This comment is gone'))
       if (comment.author !== visit.account.name) throw new ShapeError('this comment is not yours')
       momentsOf(visit.world).removeComment(post, comment.id)
-      return { ok: true }
     },
   ),
 
   'POST /app/im/moments/cover': signedIn({ body: object({ fileId: text }) }, ({ account, body, world }) => {
     if (!relayFilesOf(world).find(body.fileId)) throw new ShapeError(`there is no file ${body.fileId}`)
     shelfOf(account).cover = body.fileId
-    return { ok: true }
   }),
 }
 

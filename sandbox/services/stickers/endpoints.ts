@@ -28,7 +28,7 @@ export const stickerEndpoints: Endpoints = {
         }))
         return { version, packs: rows }
       }
-      const pack = packs.find((pack) => pack.id === id)
+      const pack = packs.find((pack) => String(pack.id) === id)
       if (!pack) throw new Decline(404, say('表情包不存在', 'No such pack'))
       const from = Number(offset ?? 0)
       return { stickers: pack.stickers.slice(from, from + pageSize) }
@@ -52,6 +52,5 @@ export const stickerEndpoints: Endpoints = {
     const favourites = favouritesOf(account)
     favourites.files = favourites.files.filter((file) => file !== body.fileId)
     tellFavourites(world, account)
-    return {}
   }),
 }

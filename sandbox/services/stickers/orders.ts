@@ -1,10 +1,10 @@
 import { type Orders, order } from '../../core/order.ts'
-import { object, text } from '../../core/shape.ts'
+import { count, object } from '../../core/shape.ts'
 import { catalogueOf } from './state.ts'
 
 export const stickerOrders: Orders = {
   /** Takes a pack out of the catalogue, and tells all phones that it has changed. */
-  dropStickerPack: order(object({ id: text }), ({ id }, world) => {
+  dropStickerPack: order(object({ id: count }), ({ id }, world) => {
     const catalogue = catalogueOf(world)
     catalogue.packs = catalogue.packs.filter((pack) => pack.id !== id)
     catalogue.version++

@@ -9,9 +9,9 @@ const paper: Color = [255, 255, 255]
 const ink: Color = [56, 60, 70]
 
 interface Pack {
-  id: string
+  id: number
   name: string
-  stickers: { id: string; file: string }[]
+  stickers: { id: number; file: string }[]
 }
 
 /** The stickers that everybody can send. Their version tells whether a phone still knows them. */
@@ -24,8 +24,8 @@ export const catalogueOf = stateOf(
   (world: World): Catalogue => ({
     version: 1,
     packs: [
-      makePack(world, { id: 'balls', name: '团子日常', count: 64, color: [246, 196, 120] }),
-      makePack(world, { id: 'plums', name: '青梅', count: 12, color: [150, 200, 130] }),
+      makePack(world, { id: 1, name: '团子日常', count: 64, color: [246, 196, 120] }),
+      makePack(world, { id: 2, name: '青梅', count: 12, color: [150, 200, 130] }),
     ],
   }),
 )
@@ -35,11 +35,11 @@ export const favouritesOf = stateOf((_: Account): { files: string[] } => ({ file
 
 function makePack(
   world: World,
-  { id, name, count, color }: { id: string; name: string; count: number; color: Color },
+  { id, name, count, color }: { id: number; name: string; count: number; color: Color },
 ): Pack {
   const files = relayFilesOf(world)
   const stickers = Array.from({ length: count }, (_, at) => {
-    const sticker = `${id}-${at + 1}`
+    const sticker = id * 100 + at
     return { id: sticker, file: files.keep(`${sticker}.png`, face(color, at), '', `sticker-${sticker}`).id }
   })
   return { id, name, stickers }

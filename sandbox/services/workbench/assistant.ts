@@ -86,7 +86,7 @@ function act(visit: SignedInVisit, chat: GroupChat, space: Space, question: stri
 
 const newTask = (words: string, { id: workbenchId }: Space, createdAt: number): Task => ({
   id: newId('wb'),
-  revision: 1,
+  revision: 0,
   text: words,
   createdAt,
   done: false,

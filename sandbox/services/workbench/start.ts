@@ -94,7 +94,7 @@ function fill(world: World, chat: GroupChat, owner: string, others: readonly str
   const task = (text: string, assignees: Participant[] = [], by = owner, more: Partial<Task> = {}) => {
     const made: Task = {
       id: newId('wb'),
-      revision: 1,
+      revision: 0,
       text,
       createdAt: now - (bench.tasks.length + 1) * 3 * hour,
       done: false,

@@ -44,7 +44,7 @@ function create(visit: SignedInVisit, { conv, requestId, workbenchId = '', fileI
     const task: Task = {
       ...given,
       id: newId('wb'),
-      revision: 1,
+      revision: 0,
       createdAt: visit.world.clock.now(),
       done: false,
       completionId: null,
@@ -103,7 +103,6 @@ export const taskOrders = {
           task.revision++
         }
         tell(visit.world, chat, 'workbench-tasks')
-        return {}
       })
     },
   ),

@@ -1,4 +1,4 @@
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, idOf, isRecord, readRows } from '#shared/records.ts'
 import type { TableFilter, TableSort } from '#shared/tables/filterSort.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import { readSharedRole, type SharedRole } from '../shared/role.ts'
@@ -130,7 +130,7 @@ function withOwnIds<Row extends { id: string }>(rows: readonly Row[]): Row[] {
 }
 
 function readColumn(value: unknown): CloudTableColumn | undefined {
-  const id = isRecord(value) && filledText(value.id)
+  const id = isRecord(value) && idOf(value.id)
   if (!isRecord(value) || !id) return
   const config = isRecord(value.config) ? value.config : {}
   return {
@@ -146,13 +146,13 @@ function readColumn(value: unknown): CloudTableColumn | undefined {
 }
 
 function readOption(value: unknown): CloudTableOption | undefined {
-  const id = isRecord(value) && filledText(value.id)
+  const id = isRecord(value) && idOf(value.id)
   if (!isRecord(value) || !id) return
   return { id, label: givenName(value.label) ?? id, color: filledText(value.color) ?? '' }
 }
 
 function readRow(value: unknown): CloudTableRow | undefined {
-  const id = isRecord(value) && filledText(value.id)
+  const id = isRecord(value) && idOf(value.id)
   if (!isRecord(value) || !id) return
   return {
     id,

@@ -1,4 +1,4 @@
-import { finiteNumber, isRecord } from '#shared/records.ts'
+import { finiteNumber, idOf, isRecord } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import { sharedItems } from '../shared/sharedItems.ts'
@@ -21,8 +21,8 @@ export interface CellPlace {
 }
 
 function readPlace(value: unknown): CellPlace | undefined {
-  const { col, row } = isRecord(value) ? value : {}
-  return typeof row === 'string' && typeof col === 'string' ? { row, col } : undefined
+  const [row, col] = isRecord(value) ? [idOf(value.row), idOf(value.col)] : []
+  return row && col ? { row, col } : undefined
 }
 
 /** A table, for `SharedItem`. What is written shows at once; columns and rows come and go with the relay's word. */

@@ -2,7 +2,7 @@ import type { Clock } from '#platform/clock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
-import { finiteNumber } from '#shared/records.ts'
+import { finiteNumber, type GivenId } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { isGoneReply } from '../isGoneReply.ts'
 import { type MomentAudience, type MomentVisibility, normalizeAudience } from '../records/audience.ts'
@@ -43,7 +43,7 @@ export class PostActs {
   /** Comments that are being sent. */
   readonly #underWay = new Set<string>()
   /** What becomes of comments that show already, by the ids that they have until the relay gives them others. */
-  readonly #answers = new Map<string, Promise<CommentAnswer>>()
+  readonly #answers = new Map<GivenId, Promise<CommentAnswer>>()
 
   constructor(private readonly parts: Parts) {}
 

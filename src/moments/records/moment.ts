@@ -1,4 +1,14 @@
-import { filledText, finiteNumber, isNumberBetween, isRecord, readRows, textOf } from '#shared/records.ts'
+import {
+  filledText,
+  finiteNumber,
+  type GivenId,
+  givenId,
+  idOf,
+  isNumberBetween,
+  isRecord,
+  readRows,
+  textOf,
+} from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import { type MomentAudience, type MomentVisibility, normalizeAudience, readVisibility } from './audience.ts'
 
@@ -25,7 +35,7 @@ export interface MomentImage {
 
 export interface MomentComment {
   /** "local:…" until the relay has it. */
-  id: string
+  id: GivenId
   author: string
   /** Whom it answers; empty for a plain one. */
   replyTo: string
@@ -96,8 +106,8 @@ export function readImage(value: unknown): MomentImage | undefined {
 
 export function readComment(value: unknown): MomentComment | undefined {
   if (!isRecord(value)) return undefined
-  const [id, author] = [filledText(value.id), filledText(value.author)]
-  if (!id || !author) return undefined
+  const [id, author] = [givenId(value.id), filledText(value.author)]
+  if (id === undefined || !author) return undefined
   const { createdAt, replyTo, text } = value
   return { id, author, replyTo: textOf(replyTo), text: textOf(text), createdAt: time(createdAt) ?? 0 }
 }
@@ -125,7 +135,7 @@ export function readMoment(value: unknown): Moment | undefined {
 
 export function readNotice(value: unknown): MomentNotice | undefined {
   if (!isRecord(value)) return undefined
-  const [id, actor, momentId] = [filledText(value.id), filledText(value.actor), filledText(value.momentId)]
+  const [id, actor, momentId] = [idOf(value.id), filledText(value.actor), filledText(value.momentId)]
   if (!id || !actor || !momentId) return undefined
   const [momentThumb, momentText] = [filledText(value.momentThumb), filledText(value.momentText)]
   return {

@@ -1,7 +1,7 @@
 import { definedFields } from '../definedFields.ts'
 import { audioNamePattern, imageExtPattern, videoExtPattern } from '../files/mediaTypes.ts'
 import { parseJson } from '../json.ts'
-import { isNumberBetween, isRecord } from '../records.ts'
+import { idOf, isNumberBetween, isRecord } from '../records.ts'
 import { withoutDirectionMarks } from '../text/directionMarks.ts'
 import type { Translate } from '../text/translate.ts'
 
@@ -80,7 +80,7 @@ export function parseFileBody(
   const record = body?.startsWith('{') ? parseJson(body) : undefined
   if (!isRecord(record) || typeof record.fileId !== 'string' || !record.fileId) return undefined
   const { fileId, name, size, voice, durationMs, sticker, video, image, batch } = record
-  const stickerId = isRecord(sticker) && typeof sticker.id === 'string' ? sticker.id : undefined
+  const stickerId = isRecord(sticker) ? idOf(sticker.id) : undefined
   return definedFields({
     fileId,
     name: typeof name === 'string' ? withoutDirectionMarks(name) : tr('文件'),

@@ -6,7 +6,7 @@ const endOfTime = 8.64e15
 export const timeOf = (value: unknown) => (isNumberBetween(value, 0, endOfTime) ? value : 0)
 export const countOf = (value: unknown) =>
   isNumberBetween(value, 0, Number.MAX_SAFE_INTEGER) ? Math.floor(value) : 0
-/** Versions begin with 1. */
+/** Versions of results begin with 1. */
 export const revisionOf = (value: unknown) => Math.max(1, countOf(value))
 /** Empty and missing mean the same: there is no further page. */
 export const cursorOf = (value: unknown) => filledText(value)

@@ -2,7 +2,7 @@ import { definedFields } from '#shared/definedFields.ts'
 import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { type CommentFile, readCommentFile } from './comment.ts'
-import { countOf, type ParticipantRef, readParticipantRef, revisionOf, timeOf } from './fields.ts'
+import { countOf, type ParticipantRef, readParticipantRef, timeOf } from './fields.ts'
 import { type ResultKind, resultKinds } from './result.ts'
 
 export const taskWorkStates = ['pending', 'running', 'awaiting', 'denied', 'failed', 'done'] as const
@@ -164,7 +164,7 @@ export function readTask(value: unknown): WorkbenchTask | undefined {
   const createdAt = timeOf(value.createdAt)
   return definedFields({
     id,
-    revision: revisionOf(value.revision),
+    revision: countOf(value.revision),
     text: textOf(value.text),
     createdAt: createdAt > 1000 ? createdAt : 0,
     done: value.done === true,

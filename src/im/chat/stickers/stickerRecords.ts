@@ -1,4 +1,4 @@
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, idOf, isRecord } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 
 export interface StickerPack {
@@ -23,7 +23,7 @@ const rowsOf = <Row>(list: unknown, read: (row: Record<string, unknown>) => Row 
 
 export const readPacks = (list: unknown): StickerPack[] =>
   rowsOf(list, ({ id, name, count, cover }) => {
-    const known = filledText(id)
+    const known = idOf(id)
     return known === undefined
       ? undefined
       : {
@@ -36,7 +36,7 @@ export const readPacks = (list: unknown): StickerPack[] =>
 
 export const readStickers = (list: unknown): StickerItem[] =>
   rowsOf(list, ({ id, file, thumb }) => {
-    const [known, source, small] = [filledText(id), filledText(file), filledText(thumb)]
+    const [known, source, small] = [idOf(id), filledText(file), filledText(thumb)]
     return known && source ? { id: known, file: source, ...(small && { thumb: small }) } : undefined
   })
 

@@ -31,6 +31,17 @@ function stickersWith(answers: Record<string, Reply | (() => Promise<Reply>)>, s
   return { asked, answers, stickers, reconnect: () => hear() }
 }
 
+test('packs and stickers may have numbers for names', async () => {
+  const { stickers } = stickersWith({
+    '/app/im/stickers?v=': { ok: { version: 0, packs: [{ ...pack, id: 3 }] } },
+    '/app/im/stickers?pack=3': { ok: { stickers: [{ id: 0, file: 'f' }] } },
+  })
+  await stickers.loadPacks()
+  const [{ id } = pack] = stickers.snapshot().packs
+  await stickers.loadMore(id)
+  expect(stickers.snapshot().pages.get(id)?.items).toEqual([{ id: '0', file: 'f' }])
+})
+
 test('a pack grows page by page, and ends with a page that brings nothing new', async () => {
   const { asked, stickers } = stickersWith({
     '/app/im/stickers?v=': { ok: { version: 7, packs: [null, pack] } },

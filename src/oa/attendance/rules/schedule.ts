@@ -1,5 +1,5 @@
 import { calendarTime } from '#shared/beijingTime.ts'
-import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { filledText, finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
 import type { MinuteInterval } from '../attendanceDay.ts'
 
 /** What moved today's late line: somebody had left late the day before. */
@@ -114,7 +114,7 @@ export function readSchedule(value: unknown): AttendanceSchedule | undefined {
     special: isSpecial
       ? { kind: special.kind === 'rest' ? 'rest' : 'work', note: textOf(special.note) }
       : undefined,
-    groupId: textOf(value.groupId),
+    groupId: idOf(value.groupId) ?? '',
     groupName: textOf(value.groupName),
     name: textOf(value.name),
     isDefault: value.isDefault === true,
@@ -123,10 +123,10 @@ export function readSchedule(value: unknown): AttendanceSchedule | undefined {
 
 function readField(value: unknown): FieldPunchDetails | undefined {
   if (!isRecord(value)) return undefined
-  const [id, lat, lng] = [filledText(value.id), finiteNumber(value.lat), finiteNumber(value.lng)]
+  const [id, lat, lng] = [idOf(value.id), finiteNumber(value.lat), finiteNumber(value.lng)]
   if (!id || lat === undefined || lng === undefined) return undefined
   const photos = readRows(value.photos, (photo) => {
-    const photoId = isRecord(photo) && filledText(photo.id)
+    const photoId = isRecord(photo) && idOf(photo.id)
     return photoId ? { id: photoId, name: textOf(photo.name) } : undefined
   })
   return { id, approvalId: textOf(value.approvalId), place: textOf(value.place), lat, lng, photos }
