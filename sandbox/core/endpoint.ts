@@ -1,6 +1,7 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import type { Context } from 'hono'
 import type { Account } from './account.ts'
+import { asItWas } from './lag.ts'
 import { object, type Reader, record, ShapeError } from './shape.ts'
 import { stateOf } from './stateOf.ts'
 import type { TokenCheck } from './tokens.ts'
@@ -60,7 +61,7 @@ interface Shapes<Body, Query> {
 export interface Endpoint {
   shapes: Shapes<unknown, unknown>
   needsToken: boolean
-  /** Answers with what is sent as JSON, or with a whole response. */
+  /** Answers with what is sent as JSON, with a whole response, or with nothing where nobody reads more than the yes. */
   answer(visit: never): unknown
 }
 
@@ -91,6 +92,9 @@ interface Hindrance {
 }
 
 export const hindrancesOf = stateOf((_: Account): Hindrance[] => [])
+
+const plainYes = (context: Context) =>
+  context.req.method === 'DELETE' ? context.body(null, 204) : context.text('OK')
 
 /** The request was carried out, and nobody hears of it. */
 function loseAnswer({ env }: Context) {
@@ -142,7 +146,10 @@ export async function serve(
     const hindrance = next(false)
     if (hindrance?.ms) await world.clock.wait(hindrance.ms)
     else if (hindrance) return loseAnswer(context)
-    return reply instanceof Response ? reply : context.json(reply ?? {})
+    if (reply instanceof Response) return reply
+    if (reply === undefined && req.method !== 'GET') return plainYes(context)
+    const isLate = account && name.startsWith('GET /app/im/')
+    return context.json((isLate ? asItWas(account, req.url, reply, world.clock.now()) : reply) ?? {})
   } catch (error) {
     if (error instanceof Decline) {
       const { status, message, code, more } = error

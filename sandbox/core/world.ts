@@ -23,7 +23,7 @@ const usualComputers: ComputerTraits[] = [
 export class World {
   readonly accounts = new Map<string, Account>()
   readonly faults = new Faults()
-  readonly relay = new Relay()
+  readonly relay = new Relay(() => this.clock.now())
   readonly tokens = new Tokens(this.accounts)
   /** The version of the terms in force. */
   consentVersion = '2026-10-21'

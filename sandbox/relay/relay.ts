@@ -1,6 +1,7 @@
 import type { Computer } from '../computer/computer.ts'
 import type { Account } from '../core/account.ts'
 import { seal } from '../core/cipher.ts'
+import { noteNews } from '../core/lag.ts'
 import { signInOf } from '../core/tokens.ts'
 import { disturbanceOf, type Frame, type Phone } from './phone.ts'
 
@@ -13,6 +14,8 @@ export const computersRegion: RegionId = 'cn'
 /** Carries frames between the phones and the computers of each account. */
 export class Relay {
   readonly #phones = new Set<Phone>()
+
+  constructor(private readonly now: () => number) {}
 
   join(phone: Phone) {
     this.#phones.add(phone)
@@ -30,6 +33,7 @@ export class Relay {
 
   /** To every phone of the account, in both regions or only in the one where something happened. */
   push(account: Account, frame: Frame, region?: RegionId) {
+    noteNews(account, this.now())
     for (const phone of this.phonesOf(account, region)) phone.send(frame)
   }
 

@@ -47,7 +47,6 @@ export const cardEndpoints: Endpoints = {
       if (!members(visit, chat, colleagueId).some(({ key }) => key === username))
         throw new Decline(404, visit.say('群里没有这个人', 'Nobody in this group has that name'))
       grantsOf(chat).set(grantKey(colleagueId, username), { policy, ...(quota !== undefined && { quota }) })
-      return { ok: true }
     },
   ),
 }

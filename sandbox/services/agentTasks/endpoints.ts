@@ -19,7 +19,6 @@ export const taskEndpoints: Endpoints = {
       throw new Decline(409, say('这一单已经处理过了', 'This was decided already'))
     if (body.allow) task.goOn?.('')
     else finish(world, chat, task, 'denied')
-    return { ok: true }
   }),
 
   'POST /app/im/agent/answer': signedIn(
@@ -46,7 +45,6 @@ export const taskEndpoints: Endpoints = {
         throw new ShapeError(`body has no ${isPermission ? 'allow' : 'answer'}`)
       delete task.ask
       task.goOn?.(answer ?? (allow ? '同意了' : '没有同意'))
-      return { ok: true }
     },
   ),
 
@@ -54,7 +52,6 @@ export const taskEndpoints: Endpoints = {
     const { chat, task } = taskOf(visit, visit.body.taskId)
     if (isOver(task)) throw new Decline(404, visit.say('这一单已经结束', 'This task is over'))
     finish(visit.world, chat, task, 'cancelled')
-    return { ok: true }
   }),
 }
 

@@ -22,6 +22,6 @@ export const attentionEndpoints: Endpoints = {
   /** Where an iPhone can be notified. */
   'POST /app/im/push/ios': signedIn(
     { body: object({ token: text, bundleId: text, capabilities: object({ privateIm: oneOf(true) }) }) },
-    () => ({}),
+    () => undefined,
   ),
 }

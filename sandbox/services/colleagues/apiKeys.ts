@@ -51,7 +51,6 @@ export const apiKeyEndpoints: Endpoints = {
 
   'DELETE /app/im/colleague-api-key': signedIn({ query: object({ colleagueId: text }) }, (visit) => {
     apiKeysOf(visit.account).delete(colleagueNamed(visit, visit.query.colleagueId).id)
-    return { ok: true }
   }),
 
   /** As other programs call it: the key stands where the app has its token. */

@@ -42,7 +42,6 @@ export const colleagueEndpoints: Endpoints = {
         colleague.groupId = body.groupId
       }
       world.relay.push(account, { t: 'colleagues' })
-      return { ok: true }
     },
   ),
 
@@ -50,7 +49,6 @@ export const colleagueEndpoints: Endpoints = {
     const { account, world } = visit
     removeColleague(account, colleagueOf(visit))
     world.relay.push(account, { t: 'colleagues' })
-    return { ok: true }
   }),
 
   'GET /app/colleague-groups': signedIn({}, ({ account }) => ({ groups: colleagueGroupsOf(account) })),
@@ -77,7 +75,6 @@ export const colleagueEndpoints: Endpoints = {
     groups.splice(groups.indexOf(group), 1)
     for (const colleague of rosterOf(visit.account))
       if (colleague.groupId === group.id) colleague.groupId = ''
-    return { ok: true }
   }),
 
   'GET /app/colleagues/oa/session': signedIn({ query: object({ metadata: oneOf('1') }) }, ({ account }) => {

@@ -120,7 +120,7 @@ test('a group shares files, which only their owners and its admins change', asyn
   expect(await told).toMatchObject({ event: 'changed', conv })
   const shared = (await list()).folders.find(({ name }: { name: string }) => name === '门店照片')
   expect(shared).toMatchObject({ origin: 'share', addedBy: phone.account })
-  expect((await phone.ask('DELETE', `${group}/folder/${shared.id}`)).status).toBe(200)
+  expect((await phone.ask('DELETE', `${group}/folder/${shared.id}`)).status).toBe(204)
 
   sandbox.control({
     action: 'hinder',

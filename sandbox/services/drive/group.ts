@@ -73,7 +73,6 @@ function ownFile(visit: DriveVisit) {
 
 function changed({ world }: DriveVisit, chat: GroupChat) {
   tellDrive(world, chat)
-  return { ok: true }
 }
 
 function quotaOf({ world }: DriveVisit, chat: GroupChat) {

@@ -27,7 +27,6 @@ const mine = ({ account, world }: DriveVisit) => spaceOf(world, account)
 
 function changed({ account, world }: DriveVisit) {
   tellDrive(world, account)
-  return { ok: true }
 }
 
 type Kind = 'file' | 'folder'

@@ -107,7 +107,6 @@ export const driveUploadEndpoints: Endpoints = {
       const expected = Math.min(chunkBytes, size - seq * chunkBytes)
       if (visit.body.length !== expected) throw new ShapeError(`chunk ${seq} must hold ${expected} bytes`)
       pieces.set(seq, visit.body)
-      return { ok: true }
     },
   ),
 
@@ -125,14 +124,13 @@ export const driveUploadEndpoints: Endpoints = {
       if (bytes.length !== Math.min(longestPiece, size - received))
         throw new ShapeError(`chunk ${seq} has the wrong length`)
       pieces.set(seq, bytes)
-      return { ok: true }
     },
   ),
 
   'POST /app/drive/upload/complete': signedIn({ body: object({ uploadId: text }) }, (visit) => {
     const { account, body, say, world } = visit
     const upload = uploadCalled(visit, body.uploadId)
-    if (upload.isDone) return { ok: true }
+    if (upload.isDone) return
     const { pieces, size } = upload
     if (lengthOf(pieces) !== size)
       throw new Decline(409, say('文件还没有传完', 'Parts of the file are missing'))
@@ -142,7 +140,6 @@ export const driveUploadEndpoints: Endpoints = {
       throw new Decline(422, say('文件校验失败', 'The file arrived damaged'))
     upload.isDone = true
     store(world, account, upload, contentsOf(world).keep(new Content(() => whole)))
-    return { ok: true }
   }),
 }
 

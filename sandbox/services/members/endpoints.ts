@@ -72,7 +72,6 @@ export const memberEndpoints: Endpoints = {
           world.relay.signOut(account, 'auth')
         }
       }
-      return {}
     },
   ),
 
@@ -81,7 +80,6 @@ export const memberEndpoints: Endpoints = {
     const members = membersOf(visit.account)
     members.rows = members.rows.filter((row) => row !== member)
     visit.world.removeAccount(member.account)
-    return {}
   }),
 }
 

@@ -79,6 +79,24 @@ test('a friend reads, types and answers', async () => {
   expect(await row(phone, conv)).toMatchObject({ unread: 1, peerReadSeq: 2, last: { sender: 'lin' } })
 })
 
+test('whoever was blocked can’t write to that person, but in their groups', async () => {
+  const [writer, reader] = await Promise.all([connect(), connect()])
+  const body = { title: '徒步', members: [writer.account], agents: [], groupKind: 'personal' }
+  const group = (await reader.ask('POST', '/app/im/groups', body)).body.conv
+  await reader.ask('POST', '/app/im/blocks', { username: writer.account })
+  const send = (args: object) => writer.ask('POST', '/app/im/send', { body: '在吗', ...args })
+  const refused = { status: 403, body: { code: 'blocked' } }
+  expect(await send({ id: 'message-1', to: reader.account })).toMatchObject(refused)
+  const direct = { id: 'message-2', to: reader.account }
+  const forward = { ...direct, fromConv: group, seq: (await send({ id: 'message-3', conv: group })).body.seq }
+  expect(await writer.ask('POST', '/app/im/forward', forward)).toMatchObject(refused)
+  const error = writer.next('im-err')
+  writer.send({ t: 'im-send', id: direct.id, args: { ...direct, body: '在吗' } })
+  expect(await error).toMatchObject({ id: direct.id, code: 'blocked', retryable: false })
+  await reader.ask('DELETE', `/app/im/blocks/${writer.account}`)
+  expect(await send(direct)).toMatchObject({ status: 200 })
+})
+
 test('nobody speaks for a person at whose phone somebody sits', async () => {
   const [phone, lin] = await Promise.all([connect(), signInAs('lin')])
   const { conv } = (await phone.ask('POST', '/app/im/send', { id: 'message-1', to: 'lin', body: '去吗？' }))

@@ -76,9 +76,11 @@ export const miniAppDirectoryEndpoints: Endpoints = {
 
   'PUT /app/miniapps/:app/favorite': signedIn({}, (visit) => {
     ownMiniAppsOf(visit.account).favorites.add(appIn(visit).id)
+    return {}
   }),
   'DELETE /app/miniapps/:app/favorite': signedIn({}, (visit) => {
     ownMiniAppsOf(visit.account).favorites.delete(appIn(visit).id)
+    return {}
   }),
 
   'GET /app/miniapps/:app/credentials': signedIn({}, (visit) => ({

@@ -64,6 +64,7 @@ export const miniAppRunEndpoints: Endpoints = {
 
   'DELETE /app/miniapps/:app/launch/:launch': signedIn({}, ({ account, path }) => {
     ownMiniAppsOf(account).launches.delete(path.launch ?? '')
+    return {}
   }),
 
   'POST /app/miniapps/:app/launch/:launch/renew': signedIn({}, (visit) => {
@@ -98,9 +99,11 @@ export const miniAppRunEndpoints: Endpoints = {
   'POST /app/miniapps/:app/login/consent': signedIn({ body: forRun }, (visit) => {
     const { own, app } = runIn(visit, visit.body.launchId)
     own.consents.add(app.id)
+    return {}
   }),
   'DELETE /app/miniapps/:app/login/consent': signedIn({}, (visit) => {
     ownMiniAppsOf(visit.account).consents.delete(appIn(visit).id)
+    return {}
   }),
 
   'POST /app/miniapps/:app/storage': signedIn({ body: storageRequest }, (visit) => {

@@ -73,6 +73,5 @@ export const organisationEndpoints: Endpoints = {
       throw new Decline(404, say('邀请已失效', 'This invitation is no longer valid'))
     if (body.accept) organisation.add({ username: account.name })
     tellOffice(world, organisation, 'org')
-    return { ok: true }
   }),
 }

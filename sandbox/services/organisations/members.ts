@@ -62,7 +62,7 @@ function leaveGroups(world: World, { id }: Organisation, account: Account) {
   return { removed: groups.length, transferred }
 }
 
-const changed = ({ world }: Visit, organisation: Organisation, reply: object = { ok: true }) => {
+const changed = ({ world }: Visit, organisation: Organisation, reply?: object) => {
   tellOffice(world, organisation, 'org')
   return reply
 }

@@ -22,6 +22,5 @@ export const avatarEndpoints: Endpoints = {
     faceOf(account).picture = body
     for (const other of world.accounts.values())
       world.relay.push(other, { t: 'im', event: 'avatar', username: account.name })
-    return { ok: true }
   }),
 }

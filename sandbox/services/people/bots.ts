@@ -60,7 +60,6 @@ export const botEndpoints: Endpoints = {
     chatsOf(world).rename(bot.name.toLowerCase(), body.name.toLowerCase())
     bot.name = body.name
     world.relay.push(account, { t: 'im', event: 'bots' })
-    return { ok: true }
   }),
 
   'POST /app/im/bots/:id/avatar': signedIn({ body: bytes }, ({ account, body, path, say, world }) => {
@@ -69,6 +68,5 @@ export const botEndpoints: Endpoints = {
     bot.picture = body
     for (const other of world.accounts.values())
       world.relay.push(other, { t: 'im', event: 'avatar', username: bot.name.toLowerCase() })
-    return { ok: true }
   }),
 }

@@ -32,7 +32,6 @@ export const peopleEndpoints: Endpoints = {
     if (!contactsOf(account).incoming.has(other.name))
       throw new Decline(404, say('这条申请已经处理过了', 'This request has been answered'))
     answerFriendship(world, account, other, body.accept)
-    return { ok: true }
   }),
 
   'DELETE /app/im/friends/:username': signedIn({}, (visit) => {
@@ -41,7 +40,6 @@ export const peopleEndpoints: Endpoints = {
     contactsOf(account).friends.delete(other.name)
     contactsOf(other).friends.delete(account.name)
     tellFriends(world, account, other)
-    return { ok: true }
   }),
 
   'GET /app/im/remarks': signedIn({}, ({ account }) => ({
@@ -52,7 +50,6 @@ export const peopleEndpoints: Endpoints = {
     const { name } = accountNamed(visit, visit.body.username)
     if (visit.body.remark) remarks.set(name, visit.body.remark)
     else remarks.delete(name)
-    return { ok: true }
   }),
 
   'GET /app/im/blocks': signedIn({}, ({ account }) => ({
@@ -60,11 +57,9 @@ export const peopleEndpoints: Endpoints = {
   })),
   'POST /app/im/blocks': signedIn({ body: object({ username: text }) }, (visit) => {
     contactsOf(visit.account).blocked.add(accountNamed(visit, visit.body.username).name)
-    return { ok: true }
   }),
   'DELETE /app/im/blocks/:username': signedIn({}, (visit) => {
     contactsOf(visit.account).blocked.delete(accountNamed(visit, visit.path.username!).name)
-    return { ok: true }
   }),
 
   'GET /app/im/nicknames': signedIn({}, ({ world }) => ({ nicknames: nicknames(world) })),

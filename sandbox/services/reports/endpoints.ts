@@ -59,6 +59,5 @@ const report: Reader<Record<string, unknown>> = (value, name) => {
 export const reportEndpoints: Endpoints = {
   'POST /app/im/reports': signedIn({ body: report }, ({ account, body }) => {
     reportsOf(account).push(body)
-    return { ok: true }
   }),
 }

@@ -29,6 +29,11 @@ test.each([
   expect(await imApi(ctl, 'GET', '/app/im/x')).toEqual(result)
 })
 
+test('a page of somebody in between is no yes to a message', async () => {
+  request.mockResolvedValue(new Response('<!doctype html>'))
+  expect(await imApi(ctl, 'POST', '/app/im/send', {})).toEqual({ error: '网络错误: HTTP 200 (not JSON)' })
+})
+
 test('a body is sent as JSON, and none without one', async () => {
   request.mockImplementation(async () => new Response('{}'))
   await imApi(ctl, 'POST', '/app/im/x', { a: 1 })

@@ -5,6 +5,7 @@ import { isRecord } from '#shared/records.ts'
 import { errorMessage } from '../errors.ts'
 import type { HttpAuth } from '../link.ts'
 import { reportIdentityRequired } from './identityRequired.ts'
+import { isForeignPage } from './isForeignPage.ts'
 import { requestLanguage } from './requestLanguage.ts'
 import { isTimeout, timedRequest } from './timedRequest.ts'
 
@@ -45,7 +46,11 @@ export async function imApi(
         ...(body !== undefined && { body: JSON.stringify(body) }),
         signal,
       })
-      const json = parseJson(await reply.text())
+      const text = await reply.text()
+      // Whatever was to be changed or sent is still to be.
+      if (reply.ok && method !== 'GET' && isForeignPage(text))
+        return { error: `${tr('网络错误')}: HTTP ${reply.status} (not JSON)` }
+      const json = parseJson(text)
       return readReply(reply, isRecord(json) ? json : {})
     }
     return await timedRequest(systemClock, timeoutMs, ask, abortSignal)

@@ -124,16 +124,21 @@ test('the demand for a phone number is told to the whole app', async () => {
   expect(heard).toHaveBeenCalledTimes(2)
 })
 
+const unreadable = '服务器的回复看不懂：HTTP 200 (not JSON)'
+
 test.each([
-  ['{"a":1}', 200, { ok: { a: 1 } }],
-  ['[]', 200, { ok: [] }],
-  ['', 204, { ok: {} }],
-  ['<html>', 200, { error: '服务器的回复看不懂：HTTP 200 (not JSON)', status: 200 }],
-  ['{"error":"No"}', 403, { error: 'No', status: 403 }],
-  ['{"error":{}}', 500, { error: 'HTTP 500', status: 500 }],
-])('an office request that brings %s with status %i', async (body, status, result) => {
+  ['POST', '{"a":1}', 200, { ok: { a: 1 } }],
+  ['GET', '[]', 200, { ok: [] }],
+  ['POST', '', 204, { ok: {} }],
+  ['POST', 'OK', 200, { ok: {} }],
+  ['DELETE', 'false', 200, { ok: {} }],
+  ['GET', 'OK', 200, { error: unreadable, status: 200 }],
+  ['POST', '\n<html>', 200, { error: unreadable }],
+  ['POST', '{"error":"No"}', 403, { error: 'No', status: 403 }],
+  ['POST', '{"error":{}}', 500, { error: 'HTTP 500', status: 500 }],
+])('an office %s that brings %s with status %i', async (method, body, status, result) => {
   request.mockResolvedValue(new Response(body || null, { status }))
-  expect(await oaRequest(ctl, 'POST', '/x', {})).toEqual(result)
+  expect(await oaRequest(ctl, method, '/x')).toEqual(result)
 })
 
 test('an office request without an answer', async () => {

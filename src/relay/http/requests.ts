@@ -8,6 +8,7 @@ import { errorMessage, readErrorShape } from '../errors.ts'
 import type { HttpAuth } from '../link.ts'
 import { deviceHints } from './DeviceHints.ts'
 import { reportIdentityRequired } from './identityRequired.ts'
+import { isForeignPage } from './isForeignPage.ts'
 import { requestLanguage } from './requestLanguage.ts'
 import { isTimeout, timedRequest } from './timedRequest.ts'
 
@@ -146,9 +147,12 @@ export async function oaRequest<Reply = unknown>(
       const text = await reply.text()
       const json = parseJson(text)
       if (reply.ok) {
-        return text && json === undefined
-          ? { error: withCause(tr('服务器的回复看不懂：{cause}'), `HTTP ${status} (not JSON)`), status }
-          : { ok: (json ?? {}) as Reply }
+        const isPage = isForeignPage(text)
+        // Some say no more than "OK" to a change.
+        const isYes = json !== undefined || !text || (method !== 'GET' && !isPage)
+        if (isYes) return { ok: (json || {}) as Reply }
+        const error = withCause(tr('服务器的回复看不懂：{cause}'), `HTTP ${status} (not JSON)`)
+        return { error, ...(!isPage && { status }) }
       }
       const { error } = isRecord(json) ? json : {}
       const required = reportIdentityRequired(status, json, 'oa')

@@ -141,7 +141,6 @@ export const approvalEndpoints: Endpoints = {
       if (!approvals.awaited(approval).includes(me.username)) refuseChanged(visit)
       const { action, comment } = visit.body
       approvals.decide(approval, me.username, action === 'approve' ? 'approved' : 'rejected', comment)
-      return { ok: true }
     },
   ),
 
@@ -151,7 +150,6 @@ export const approvalEndpoints: Endpoints = {
     if (approval.status !== 'pending') refuseChanged(visit)
     approvals.finish(approval, 'cancelled')
     approvals.tell('update', approval, approvals.concerned(approval))
-    return { ok: true }
   }),
 
   'POST /app/oa/approvals/:id/urge': signedIn({}, (visit) => {
@@ -159,14 +157,12 @@ export const approvalEndpoints: Endpoints = {
     if (approval.initiator !== me.username) refuse(visit)
     if (approval.status !== 'pending') refuseChanged(visit)
     approvals.tell('todo', approval, approvals.awaited(approval))
-    return { ok: true }
   }),
 
   'POST /app/oa/approvals/:id/reassign': signedIn({ body: object({ to: text }) }, (visit) => {
     const { approval, approvals, mine } = awaitedBy(visit)
     approval.steps[mine]!.approver = visit.body.to
     approvals.progressed(approval)
-    return { ok: true }
   }),
 
   'POST /app/oa/approvals/:id/add-approver': signedIn(
@@ -187,7 +183,6 @@ export const approvalEndpoints: Endpoints = {
         steps.splice(next < 0 ? steps.length : next, 0, { ...added, stepNo: stepNo + 1 })
       }
       approvals.progressed(approval)
-      return { ok: true }
     },
   ),
 
@@ -198,7 +193,6 @@ export const approvalEndpoints: Endpoints = {
     if (visit.body.archived) approval.archivedAt = visit.world.clock.now()
     else delete approval.archivedAt
     approvals.tell('update', approval, approvals.concerned(approval))
-    return { ok: true }
   }),
 
   'POST /app/oa/approvals/:id/comments': signedIn({ body: object({ body: written(1, 1000) }) }, (visit) => {
@@ -226,16 +220,14 @@ export const approvalEndpoints: Endpoints = {
       if (system || (author !== me.username && me.role === 'member')) refuse(visit)
       approval.comments.splice(at, 1)
       approvals.tell('update', approval, approvals.concerned(approval))
-      return { ok: true }
     }
-    if (deleteReportComment(visit)) return { ok: true }
+    if (deleteReportComment(visit)) return
     throw new Decline(404, visit.say('评论不存在', 'No such comment'))
   }),
 
   'POST /app/oa/orgs/:org/mine-seen': signedIn({}, (visit) => {
     const { me, organisation } = officeOf(visit)
     for (const { news } of approvalsOf(visit.world, organisation).all) news.delete(me.username)
-    return { ok: true }
   }),
 
   'POST /app/oa/orgs/:org/seed-types': signedIn({}, (visit) => {

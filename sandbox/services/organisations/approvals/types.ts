@@ -157,14 +157,12 @@ export const typeEndpoints: Endpoints = {
     const { cc, steps, ...rest } = designed(organisation, visit.body)
     Object.assign(type, rest, { flow: { ...type.flow, steps, cc } })
     tellOffice(visit.world, organisation, 'org')
-    return { ok: true }
   }),
 
   'DELETE /app/oa/types/:id': signedIn({}, (visit) => {
     const { organisation, type } = typeOf(visit)
     organisation.types.splice(organisation.types.indexOf(type), 1)
     tellOffice(visit.world, organisation, 'org')
-    return { ok: true }
   }),
 
   'POST /app/oa/types/:id/resolve': signedIn({ body: object({ initiator: text, form: record }) }, (visit) => {

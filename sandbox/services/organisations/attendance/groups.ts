@@ -172,7 +172,6 @@ export const attendanceGroupEndpoints: Endpoints = {
     const group = groupNamed(visit, attendance, visit.path.group!)
     if (group === defaultGroup(attendance)) refuse(visit)
     attendance.groups.splice(attendance.groups.indexOf(group), 1)
-    return { ok: true }
   }),
 
   'POST /app/oa/orgs/:org/attendance/members': signedIn(
@@ -214,7 +213,6 @@ export const attendanceGroupEndpoints: Endpoints = {
       for (const username of exempt) attendance.exempt.add(username)
       Object.assign(attendance.settings, { digestTo, remindEmployees })
       attendance.statsSince ||= dayAfter(attendance.today)
-      return { ok: true }
     },
   ),
 
@@ -237,7 +235,6 @@ export const attendanceGroupEndpoints: Endpoints = {
       usernamesOf(organisation, changes.digestTo ?? [])
       const kept = attendance.settings.ips.filter(({ ip }) => !removeIps.includes(ip))
       Object.assign(attendance.settings, changes, { ips: [...kept, ...addIps] })
-      return { ok: true }
     },
   ),
 
@@ -262,7 +259,6 @@ export const attendanceGroupEndpoints: Endpoints = {
       if (!set === !remove) throw new ShapeError('body must have either set or remove')
       for (const special of set ?? []) specialDays.set(special.day, special)
       for (const one of remove ?? []) specialDays.delete(one)
-      return { ok: true }
     },
   ),
 
@@ -283,7 +279,6 @@ export const attendanceGroupEndpoints: Endpoints = {
       const { geo = null, ips, mobileOnly, require, ...rule } = visit.body
       Object.assign(defaultGroup(attendance), rule)
       Object.assign(attendance.settings, { geo, ips, mobileOnly, require })
-      return { ok: true }
     },
   ),
 }

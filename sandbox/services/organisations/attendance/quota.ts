@@ -101,7 +101,6 @@ export const quotaEndpoints: Endpoints = {
         rows.push({ memberId: id, who, kind, membership: 'current', totalHours: hours, usedHours: 0 })
       }
       tellOffice(visit.world, organisation, 'org')
-      return { ok: true }
     },
   ),
 

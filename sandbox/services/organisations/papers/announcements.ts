@@ -61,7 +61,6 @@ export const announcementEndpoints: Endpoints = {
     const { me, organisation } = adminOffice(visit)
     publish(visit.world, organisation, { ...visit.body, author: me.username })
     tellOffice(visit.world, organisation, 'notice')
-    return { ok: true }
   }),
 
   'PATCH /app/oa/announcements/:id': signedIn({ body: written }, (visit) => {
@@ -69,7 +68,6 @@ export const announcementEndpoints: Endpoints = {
     if (!isAdmin) refuse(visit)
     Object.assign(announcement, visit.body, { updatedAt: visit.world.clock.now() })
     tellOffice(visit.world, organisation, 'notice')
-    return { ok: true }
   }),
 
   'DELETE /app/oa/announcements/:id': signedIn({}, (visit) => {
@@ -78,12 +76,10 @@ export const announcementEndpoints: Endpoints = {
     const papers = papersOf(visit.world, organisation)
     papers.announcements = papers.announcements.filter((other) => other !== announcement)
     tellOffice(visit.world, organisation, 'notice')
-    return { ok: true }
   }),
 
   'POST /app/oa/announcements/:id/read': signedIn({}, (visit) => {
     openedBy(visit).announcement.readers.add(visit.account.name)
-    return { ok: true }
   }),
 }
 

@@ -141,7 +141,6 @@ export const payslipEndpoints: Endpoints = {
     const { line, organisation } = openedBy(visit)
     delete line!.pushedAt
     tellOffice(visit.world, organisation, 'payslip')
-    return { ok: true }
   }),
 
   'POST /app/oa/payslips/:batch/bind': signedIn({ body: object({ item: text, username: text }) }, (visit) => {
@@ -149,7 +148,6 @@ export const payslipEndpoints: Endpoints = {
     if (!organisation.member(visit.body.username))
       throw new Decline(422, visit.say('不能选择这个人', 'This person cannot be chosen'))
     Object.assign(line!, { username: visit.body.username, boundBy: me.username })
-    return { ok: true }
   }),
 
   'POST /app/oa/orgs/:org/payroll-admin': signedIn(
@@ -160,7 +158,6 @@ export const payslipEndpoints: Endpoints = {
       if (me.role !== 'owner' || !member) refuse(visit)
       member.payroll = visit.body.on
       tellOffice(visit.world, organisation, 'org')
-      return { ok: true }
     },
   ),
 }

@@ -129,7 +129,6 @@ export const reportEndpoints: Endpoints = {
         to: recipientsIn(organisation, to),
       })
       tellOffice(visit.world, organisation, 'report')
-      return { ok: true }
     },
   ),
 
@@ -140,7 +139,6 @@ export const reportEndpoints: Endpoints = {
       if (!isAdmin && report.author !== me.username) refuse(visit)
       Object.assign(report, visit.body, { updatedAt: visit.world.clock.now() })
       tellOffice(visit.world, organisation, 'report')
-      return { ok: true }
     },
   ),
 
@@ -150,7 +148,6 @@ export const reportEndpoints: Endpoints = {
     const papers = papersOf(visit.world, organisation)
     papers.reports = papers.reports.filter((other) => other !== report)
     tellOffice(visit.world, organisation, 'report')
-    return { ok: true }
   }),
 
   'POST /app/oa/reports/:id/comments': signedIn({ body: object({ body: within(1000) }) }, (visit) => {
@@ -172,7 +169,6 @@ export const reportEndpoints: Endpoints = {
     const { me, organisation } = officeOf(visit)
     const { recipients } = papersOf(visit.world, organisation)
     recipients.set(me.username, recipientsIn(organisation, visit.body.to))
-    return { ok: true }
   }),
 }
 

@@ -11,6 +11,7 @@ import { sameJson } from '#shared/sameJson.ts'
 import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { Notice } from '../Notice.ts'
+import { FreshChanges, LateList } from '../news/late.ts'
 import type { News } from '../news/News.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
@@ -58,6 +59,8 @@ export class Group extends Store<GroupView> {
   #noticeSeq: number | undefined
   #listedTitle: string | undefined
   #cancelReload = () => {}
+  readonly #fresh: FreshChanges<ImGroupInfo>
+  readonly news: LateList
 
   constructor(
     readonly conv: string,
@@ -65,6 +68,13 @@ export class Group extends Store<GroupView> {
   ) {
     super({ info: undefined, isLoading: false, hasFailed: false, isGone: false })
     this.#listedTitle = parts.chats.find(conv)?.title
+    const { clock } = parts.surroundings
+    this.#fresh = new FreshChanges(clock, () => this.loadGroupInfo())
+    this.news = new LateList(
+      clock,
+      () => this.loadGroupInfo(),
+      () => this.snapshot().info,
+    )
   }
 
   /** Loads it anew; the answer is what the relay told, also when it is outdated by now. */
@@ -88,7 +98,8 @@ export class Group extends Store<GroupView> {
     this.change({ isLoading: true })
     const { chats, news, surroundings } = this.parts
     const reply = await this.askForInfo()
-    const info = readGroupInfo(reply?.ok, this.conv)
+    const told = readGroupInfo(reply?.ok, this.conv)
+    const info = told && this.#fresh.over(told)
     const agents = reply?.ok?.agents
     if (Array.isArray(agents)) surroundings.ingestColleagueAvatars(agents)
     if (turn !== this.#turn) return info
@@ -110,8 +121,14 @@ export class Group extends Store<GroupView> {
 
   #post = (rest: string, body: object = {}) => this.parts.signIn.ask('POST', this.#path(rest), { body })
 
-  /** Shows a change that the relay has taken. An answer that was under way doesn't undo it. */
+  /** The relay has made a change. */
   apply(event: GroupEvent) {
+    this.#fresh.add((info) => reduceGroupEvent(info, event))
+    this.#preview(event)
+  }
+
+  /** An answer that was under way doesn't undo it. */
+  #preview(event: GroupEvent) {
     const { info } = this.snapshot()
     if (!info) return
     this.#turn++
@@ -209,10 +226,10 @@ export class Group extends Store<GroupView> {
   /** Shows at once. */
   setVoiceAutoAgent = (enabled: boolean): Outcome => {
     const event: GroupEvent = { kind: 'voice', enabled }
-    this.apply(event)
+    this.#preview(event)
     return this.runGroupOperation(async () => {
       const reply = await this.#post('/voice-auto-agent', { enabled })
-      if (!reply?.ok) this.apply({ kind: 'voice', enabled: !enabled })
+      if (!reply?.ok) this.#preview({ kind: 'voice', enabled: !enabled })
       return reply
     }, event)
   }

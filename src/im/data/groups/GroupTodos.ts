@@ -4,22 +4,24 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { filledText, finiteNumber, type GivenId, givenId, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import type { KeptForms } from '../keptForms.ts'
 import type { Notice } from '../Notice.ts'
+import { FreshChanges, LateList } from '../news/late.ts'
 import type { News } from '../news/News.ts'
 import { PerChat } from '../PerChat.ts'
+import type { Surroundings } from '../surroundings.ts'
 
 /** To be translated. */
 export const repeatLabels = { '': '', daily: '每天', weekly: '每周', monthly: '每月' } as const
 export type TodoRepeat = keyof typeof repeatLabels
 
 export interface GroupTodo {
-  id: string
+  id: GivenId
   text: string
   done: boolean
   byName: string
@@ -42,8 +44,8 @@ interface TodosView {
 }
 
 function readTodo(value: unknown): GroupTodo | undefined {
-  const id = isRecord(value) && filledText(value.id)
-  if (!id) return undefined
+  const id = isRecord(value) ? givenId(value.id) : undefined
+  if (!isRecord(value) || id === undefined) return undefined
   const { repeat, remind } = value
   return {
     id,
@@ -72,11 +74,23 @@ const isAskedFor = ({ done, dueAt, remind, repeat, text }: GroupTodo, todo: NewT
   repeat === todo.repeat &&
   sameJson(remind, todo.remind)
 
+/** What has changed from one list to the next, for lists that may be older. */
+function changesBetween(before: readonly GroupTodo[], after: readonly GroupTodo[]) {
+  const isIn = (rows: readonly GroupTodo[]) => (row: GroupTodo) => rows.some(({ id }) => id === row.id)
+  const gone = before.filter((row) => !isIn(after)(row))
+  const changed = after.filter((row) => !before.some((known) => sameJson(known, row)))
+  return (rows: readonly GroupTodo[]) => [
+    ...rows.filter((row) => !isIn(gone)(row)).map((row) => changed.find(({ id }) => id === row.id) ?? row),
+    ...changed.filter((row) => !isIn(rows)(row)),
+  ]
+}
+
 interface Parts {
   forms: KeptForms
   news: Pick<News, 'miss' | 'on'>
   notice: Pick<Notice, 'showImNotice'>
   signIn: Asker
+  surroundings: Pick<Surroundings, 'clock'>
 }
 
 /** What a group has to do. */
@@ -84,12 +98,17 @@ export class GroupTodos extends Store<TodosView> {
   #asked = 0
   /** Which request the list is from: an earlier one doesn't change it any more. */
   #shown = 0
+  readonly #fresh: FreshChanges<readonly GroupTodo[]>
+  readonly news: LateList
 
   constructor(
     readonly conv: string,
     private readonly parts: Parts,
   ) {
     super({ rows: [], isLoaded: false })
+    const { clock } = parts.surroundings
+    this.#fresh = new FreshChanges(clock, this.loadGroupTodos)
+    this.news = new LateList(clock, this.loadGroupTodos, () => this.snapshot().rows)
   }
 
   loadGroupTodos = () => this.#load()
@@ -113,7 +132,7 @@ export class GroupTodos extends Store<TodosView> {
       if (!reply?.ok) return this.#tell(reply)
     }
     const alike = () => this.snapshot().rows.flatMap((row) => (isAskedFor(row, todo) ? row.id : []))
-    const before = isRepeated ? readRows(last.before, filledText) : alike()
+    const before = isRepeated ? readRows(last.before, givenId) : alike()
     const isThere = () => alike().some((id) => !before.includes(id))
     if (!isThere()) {
       forms.keep(form, { text, before })
@@ -125,17 +144,18 @@ export class GroupTodos extends Store<TodosView> {
     return undefined
   }
 
-  setDone = (id: string, done: boolean) =>
+  setDone = (id: GivenId, done: boolean) =>
     this.#change('/done', { id, done }, () => this.#find(id)?.done === done)
 
-  remove = (id: string) => this.#change('/delete', { id }, () => !this.#find(id))
+  remove = (id: GivenId) => this.#change('/delete', { id }, () => !this.#find(id))
 
-  #find = (id: string) => this.snapshot().rows.find((row) => row.id === id)
+  #find = (id: GivenId) => this.snapshot().rows.find((row) => row.id === id)
 
   /** A change may be made though its answer got lost: the list tells. The answer is why it failed. */
   async #change(path: string, body: object, isMade: () => boolean) {
     const reply = await this.#ask('POST', `/app/im/todos${path}`, { body: { conv: this.conv, ...body } })
     const isLost = isUncertain(reply)
+    if (isLost) this.#fresh.forget()
     return isLost && (await this.#load(outcomeWithinMs))?.ok && isMade() ? undefined : this.#tell(reply)
   }
 
@@ -153,8 +173,10 @@ export class GroupTodos extends Store<TodosView> {
     const todos = reply?.ok?.todos
     if (turn < this.#shown || !Array.isArray(todos)) return reply
     this.#shown = turn
-    const rows = readRows(todos, readTodo)
     const known = this.snapshot().rows
+    const told = readRows(todos, readTodo)
+    const rows = method === 'GET' ? this.#fresh.over(told) : told
+    if (method !== 'GET') this.#fresh.add(changesBetween(known, told))
     this.change({ rows: sameJson(rows, known) ? known : rows, isLoaded: true })
     return reply
   }
@@ -166,7 +188,7 @@ export class Todos {
 
   constructor(parts: Parts) {
     this.#todos = new PerChat((conv) => new GroupTodos(conv, parts))
-    parts.news.on('todos', (conv) => conv && isGroupChat(conv) && this.of(conv).loadGroupTodos())
+    parts.news.on('todos', (conv, isEvent) => conv && isGroupChat(conv) && this.of(conv).news.hear(isEvent))
   }
 
   of = (conv: string) => this.#todos.of(conv)

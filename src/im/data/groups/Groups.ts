@@ -32,7 +32,7 @@ export class Groups {
     this.#groups = new PerChat((conv) => new Group(conv, parts))
     this.creation = new GroupCreation(parts)
     this.additions = new MemberAdditions({ ...parts, groupOf: this.of })
-    parts.news.on('group', (conv) => conv && isGroupChat(conv) && this.of(conv).loadGroupInfo())
+    parts.news.on('group', (conv, isEvent) => conv && isGroupChat(conv) && this.of(conv).news.hear(isEvent))
     parts.chats.fetched.add((rows) => {
       const byId = new Map(rows.map((row) => [row.id, row]))
       for (const group of this.#groups.all()) if (isGroupChat(group.conv)) group.noteRow(byId.get(group.conv))

@@ -27,6 +27,26 @@ test('everybody in the group adds, does and deletes its to-dos', async () => {
   expect(shown()).toEqual(['订车 ✓'])
 })
 
+test('what the user does to to-dos stays done while lists are late', async () => {
+  const list = (await it.start()).todos.of(it.conv)
+  const shown = () => list.snapshot().rows.map(({ done, text }) => (done ? `${text} ✓` : text))
+  const after = async (change: () => Promise<unknown>) => {
+    await change()
+    await list.loadGroupTodos()
+    return shown()
+  }
+  it.order('todo', { from: 'lin', conv: it.conv, text: '订车' })
+  await list.loadGroupTodos()
+  it.order('plain', { lagMs: 3_600_000 })
+  await list.loadGroupTodos()
+  const [first] = list.snapshot().rows
+  const water = { text: '带水', dueAt: 0, repeat: '', remind: [] } as const
+  expect(await after(() => list.add(water))).toEqual(['订车', '带水'])
+  expect(await after(() => list.setDone(first!.id, true))).toEqual(['订车 ✓', '带水'])
+  expect(await after(() => list.setDone(first!.id, false))).toEqual(['订车', '带水'])
+  expect(await after(() => list.remove(first!.id))).toEqual(['带水'])
+})
+
 test('a to-do whose answer gets lost is there once, and is told to have failed only while nobody can look', async () => {
   const phone = memoryPhone()
   const { notice, todos } = await it.start(it.username, phone)
