@@ -34,7 +34,7 @@ export const isPassing = (failure: unknown) => failure instanceof NotebookFailur
 /** The relay has read the request and won't take it, however often it comes; other refusals say nothing about it. */
 export function isFinal(failure: unknown) {
   const { status = 0 } = failure instanceof NotebookFailure ? failure : {}
-  return status >= 400 && status < 500 && ![401, 408, 429, 451].includes(status)
+  return status >= 400 && status < 500 && ![401, 408, 425, 429, 451].includes(status)
 }
 
 /** A conflict is an answer, not a failure. */

@@ -1,3 +1,4 @@
+import { isUncertain } from '#shared/isUncertain.ts'
 import type { MailDraftText, MailSendResult } from '../mailRecords.ts'
 import { textUpTo } from '../readPluginAnswers.ts'
 import type { GraphClient } from './GraphClient.ts'
@@ -32,7 +33,7 @@ const refused: Fate = {
 
 function isRefusal(error: unknown) {
   const { status = 0 } = error as MobileGraphError
-  return status >= 400 && status < 500 && status !== 408
+  return status >= 400 && !isUncertain({ status })
 }
 
 /** Browsers repeat a request whose line broke, and a draft that is sent by its id leaves once all the same. */
