@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
+import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -84,15 +85,17 @@ export class OwnBots extends Store<OwnBotsView> {
   }
 
   async #make(name: string) {
-    const isIt = (bot: OwnBot) => bot.name === name
+    // Relays may keep names in lower case.
+    const isIt = (bot: OwnBot) => sameAccount(bot.name, name)
+    const key = normalizeAccount(name)
     // One that is there already may be at work, and keeps its token.
     const before = await this.load()
-    if (before && !before.some(isIt)) this.#awaited.add(name)
+    if (before && !before.some(isIt)) this.#awaited.add(key)
     const reply = await this.signIn.ask('POST', '/app/im/bots', { body: { name } })
     const after = reply?.ok ? [] : await this.#load(outcomeWithinMs)
     const made = after?.find(isIt)
-    if (made && this.#awaited.has(name)) return this.#askForToken(made)
-    if (after) this.#awaited.delete(name)
+    if (made && this.#awaited.has(key)) return this.#askForToken(made)
+    if (after) this.#awaited.delete(key)
     return reply
   }
 
@@ -101,7 +104,7 @@ export class OwnBots extends Store<OwnBotsView> {
 
   async #askForToken({ id, name }: OwnBot) {
     const reply = await this.signIn.ask('POST', `/app/im/bots/${encodeURIComponent(id)}/token`)
-    if (reply?.ok) this.#awaited.delete(name)
+    if (reply?.ok) this.#awaited.delete(normalizeAccount(name))
     return reply
   }
 
@@ -133,7 +136,9 @@ export class OwnBots extends Store<OwnBotsView> {
       body: { name },
     })
     if (reply?.error === undefined) return undefined
-    const isDone = (await this.#load(outcomeWithinMs))?.some((bot) => bot.id === id && bot.name === name)
+    const isDone = (await this.#load(outcomeWithinMs))?.some(
+      (bot) => bot.id === id && sameAccount(bot.name, name),
+    )
     return isDone ? undefined : reply.error || tr('操作失败')
   }
 
@@ -156,7 +161,7 @@ export class OwnBots extends Store<OwnBotsView> {
   }
 
   dropCard = (name: string) =>
-    this.change({ cards: this.snapshot().cards.filter((card) => card.name !== name) })
+    this.change({ cards: this.snapshot().cards.filter((card) => !sameAccount(card.name, name)) })
 }
 
 export const ownBotsFor = perSignIn((_, _account, signIn) => new OwnBots(signIn))

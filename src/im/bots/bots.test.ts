@@ -174,7 +174,7 @@ test('a bot that was made without an answer gets another token, one that was the
     async ask(method, path, { body } = {}) {
       if (method === 'GET') return { ok: { bots: [...bots] } }
       if (path.endsWith('/token')) return { ok: { token: String(rotated.push(path)) } }
-      if (!bots[1] && JSON.stringify(body).includes('Orders')) bots.push({ id: 'b2', name: 'Orders' })
+      if (!bots[1] && JSON.stringify(body).includes('Orders')) bots.push({ id: 'b2', name: 'orders' })
       return { error: '这个名字已被使用', status: 409 }
     },
   })
@@ -193,7 +193,7 @@ test('a bot that was made without an answer gets another token, one that was the
 })
 
 test.each([
-  ['has it already', 'Orders', undefined],
+  ['has it already', 'orders', undefined],
   ['can’t have it', 'Wiki', '这个名字已被使用'],
 ])('a bot whose new name is taken, and that %s, says so', async (_, name, error) => {
   const own = new OwnBots({

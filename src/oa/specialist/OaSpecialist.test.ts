@@ -46,21 +46,24 @@ function setUp(reply: object) {
   return { ...relay, clock, specialist, it, show, says }
 }
 
-test('the conversation opens as soon as a computer has taken it over', async () => {
-  const { clock, count, it, replies, says, specialist } = setUp(nowhere)
-  void specialist.open(session)
-  await vi.waitFor(() => expect(says().notice).toBe('等待在线电脑接管 OA 专员，可取消等待。'))
-  replies[request] = on('mac')
-  await clock.advance(5000)
-  await vi.waitFor(() => expect(it.shown).toEqual({ session, host: 'mac' }))
-  // What nobody asked for fails in silence.
-  replies[request] = 500
-  count(request)
-  await clock.advance(10_000)
-  await settled()
-  expect(count(request)).toBe(1)
-  expect(says()).toEqual({ notice: '', isBlocked: false, isWaiting: false })
-})
+test.each([nowhere, { ...nowhere, lease: { epoch: 3 } }])(
+  'the conversation opens as soon as a computer has taken it over: %j',
+  async (before) => {
+    const { clock, count, it, replies, says, specialist } = setUp(before)
+    void specialist.open(session)
+    await vi.waitFor(() => expect(says().notice).toBe('等待在线电脑接管 OA 专员，可取消等待。'))
+    replies[request] = on('mac')
+    await clock.advance(5000)
+    await vi.waitFor(() => expect(it.shown).toEqual({ session, host: 'mac' }))
+    // What nobody asked for fails in silence.
+    replies[request] = 500
+    count(request)
+    await clock.advance(10_000)
+    await settled()
+    expect(count(request)).toBe(1)
+    expect(says()).toEqual({ notice: '', isBlocked: false, isWaiting: false })
+  },
+)
 
 test('who gives up waiting is led nowhere any more', async () => {
   const { clock, count, it, replies, says, specialist } = setUp(nowhere)

@@ -22,6 +22,6 @@ export function readOfficeLease(reply: unknown): OfficeLease | undefined {
   if (!colleague.id || !colleague.sessionId || colleague.kind !== 'oa') return
   const { epoch, hostId } = isRecord(reply.lease) ? reply.lease : {}
   const host = Number.isSafeInteger(epoch) ? filledText(hostId) : undefined
-  if ((reply.ready || reply.lease) && !host) return
+  if (reply.ready && !host) return
   return { colleague, isReady: reply.ready, ...(host && { host }) }
 }

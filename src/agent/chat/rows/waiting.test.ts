@@ -11,10 +11,11 @@ const pending = ['in-transcript', 'in-run', 'on-its-way', 'offered'].map((id) =>
   id,
 })) as PendingUserMessage[]
 const queued = [
-  { id: 'in-run' },
-  { id: 'offered', deliveryWorld: 'code' },
-  { id: 'elsewhere', deliveryWorld: 'code' },
-  { id: 'queued' },
+  { id: 'in-run', text: '' },
+  { id: 'offered', text: '', deliveryWorld: 'code' },
+  { id: 'elsewhere', text: '', deliveryWorld: 'code' },
+  { id: 'letter', text: '【同事消息 · 来自 小张】peer:a · hop 401\n在吗', deliveryWorld: 'code' },
+  { id: 'queued', text: '' },
 ] as HostQueueItem[]
 
 const begun = ['in-transcript', 'on-its-way', 'begun'].map((id) => ({ id })) as HostQueueItem[]
@@ -24,9 +25,14 @@ test.each([
     'while a turn runs, it has what was offered',
     false,
     ['on-its-way', 'offered'],
-    ['begun!', 'elsewhere!', 'queued'],
+    ['begun!', 'elsewhere!', 'letter', 'queued'],
   ],
-  ['after a stop all of it waits', true, ['on-its-way'], ['begun!', 'offered', 'elsewhere', 'queued']],
+  [
+    'after a stop all of it waits',
+    true,
+    ['on-its-way'],
+    ['begun!', 'offered', 'elsewhere', 'letter', 'queued'],
+  ],
 ])('each message shows once: %s', (_, isHeld, sent, waiting) => {
   const rows = unshown(pending, { items: queued, begun }, shown, isHeld)
   expect(rows.pending.map(({ id }) => id)).toEqual(sent)

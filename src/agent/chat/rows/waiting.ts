@@ -1,5 +1,6 @@
 import { isQueueHeld, type QueueDrainState } from '#shared/hosts/queueDrain.ts'
 import { isEmptyOutputRetry, isRetryExhaustedNotice } from '#shared/transcript/emptyOutput.ts'
+import { parseInboundEnvelope } from '#shared/transcript/envelopes/envelopes.ts'
 import type { LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { HostQueueItem, PendingUserMessage } from '../model.ts'
@@ -19,9 +20,9 @@ export const shownIds = ({ messages, live }: Shown): ReadonlySet<string> =>
     ),
   ])
 
-/** The running turn has the message already, so nobody can take it back. */
-const isWithTurn = ({ deliveryWorld }: HostQueueItem, isHeld: boolean) =>
-  deliveryWorld !== undefined && !isHeld
+/** The running turn has the message already, so nobody can take it back; letters of colleagues still wait. */
+const isWithTurn = ({ deliveryWorld, text }: HostQueueItem, isHeld: boolean) =>
+  deliveryWorld !== undefined && !isHeld && !parseInboundEnvelope(text)
 
 /** What is on its way, and what waits on the computer for a turn of its own: each message once. */
 export function unshown(
