@@ -13,7 +13,13 @@ const inProject = (path: string) => fileURLToPath(new URL(`../${path}`, import.m
 export function builtSite(): MiddlewareHandler {
   const dist = inProject('dist')
   if (!existsSync(dist)) throw new Error('The app is not built yet: run "npm run build" first.')
-  const read = serveStatic({ root: relative(process.cwd(), dist) || '.' })
+  const read = serveStatic({
+    root: relative(process.cwd(), dist) || '.',
+    // One that a browser has kept would ask for scripts that the next version no longer has.
+    onFound(path, context) {
+      if (path.endsWith('.html')) context.header('cache-control', 'no-cache')
+    },
+  })
   const known = new Map<string, { body: ArrayBuffer; headers: Headers }>()
   return async (context, next) => {
     const { method, path } = context.req

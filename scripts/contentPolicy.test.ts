@@ -15,10 +15,18 @@ function reached(env: Record<string, string>) {
 test('files of the drive may come from storage with a host of its own', () => {
   const relays = { VITE_RELAY_CN: '/cn', VITE_RELAY_INTL: 'wss://relay.example' }
   const storage = 'https://files.example/drive  https://*.files.example'
-  const [usual, more] = [reached(relays), reached({ ...relays, VITE_DRIVE_STORAGE: storage })]
+  const [usual, more] = ['https://relay.example', storage].map((place) =>
+    reached({ ...relays, VITE_DRIVE_STORAGE: place }),
+  ) as [string[], string[]]
   expect(usual).toContain('https://relay.example')
   expect(more.filter((place) => !usual.includes(place))).toEqual([
     'https://files.example',
     'https://*.files.example',
   ])
+})
+
+test('an app for a real relay isn’t built before somebody has said where the drive’s files lie', () => {
+  const relay = 'wss://relay.example'
+  expect(() => reached({ VITE_RELAY_CN: relay, VITE_RELAY_INTL: relay })).toThrow('VITE_DRIVE_STORAGE')
+  expect(() => reached({ VITE_RELAY_CN: '/cn', VITE_RELAY_INTL: '/intl' })).not.toThrow()
 })

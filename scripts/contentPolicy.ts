@@ -48,6 +48,10 @@ export function contentPolicy(): Plugin {
         .split(/\s+/)
         .filter(Boolean)
         .map((address) => new URL(address).origin)
+      if (relays.length > 0 && storage.length === 0)
+        throw new Error(
+          'VITE_DRIVE_STORAGE is missing: files of the drive would be blocked. See docs/peers.md.',
+        )
     },
     transformIndexHtml: {
       order: 'post',
