@@ -14,10 +14,10 @@ const daysLeft = ({ purgeAt = 0 }: DriveFile | DriveFolder, now: number) =>
 /** Who has shared it into the group. */
 const sharedBy = (name: string) => fillPlaceholders(tr('{name} 分享'), { name })
 
-export const trashFileNote = (file: DriveFile, now = Date.now()) =>
+export const trashFileNote = (file: DriveFile, now: number) =>
   joined([daysLeft(file, now), formatByteSize(file.size)])
 
-export const trashFolderNote = (folder: DriveFolder, now = Date.now()) =>
+export const trashFolderNote = (folder: DriveFolder, now: number) =>
   joined([tr('整个文件夹'), daysLeft(folder, now)])
 
 export function fileNote(file: DriveFile, isGroup: boolean, now?: number) {

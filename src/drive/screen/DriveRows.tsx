@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useToday } from '#ui/useToday.ts'
 import { mayChange } from '../files/driveRights.ts'
@@ -13,6 +14,9 @@ import { SwipeDeleteRow } from '../lists/SwipeDeleteRow.tsx'
 import styles from './DriveRows.module.css'
 import { DriveFileTile, DriveFolderTile } from './DriveTile.tsx'
 import { MiddleCut } from './MiddleCut.tsx'
+
+/** The trash says how long it keeps something. */
+const hourMs = 3_600_000
 
 interface Rows {
   drive: Drive
@@ -59,6 +63,7 @@ export function DriveFolderRow({ drive, folder, openRow, onOpenRow }: Rows & { f
 
 export function TrashFolderRow({ drive, folder }: Rows & { folder: DriveFolder }) {
   const tr = useTr()
+  const now = useNow(hourMs)
   const nameId = useId()
   const open = () => drive.desk.open({ kind: 'trashFolder', folder })
   return (
@@ -70,7 +75,7 @@ export function TrashFolderRow({ drive, folder }: Rows & { folder: DriveFolder }
       action={<More onClick={open} label={tr('更多')} about={nameId} />}
     >
       <DriveFolderTile isTrashed />
-      <Words id={nameId} name={folder.name} note={trashFolderNote(folder)} />
+      <Words id={nameId} name={folder.name} note={trashFolderNote(folder, now)} />
     </SwipeDeleteRow>
   )
 }
@@ -82,6 +87,7 @@ export function DriveFileRow({ drive, file, openRow, onOpenRow }: Rows & { file:
   const nameId = useId()
   const manage = useStore(listing, (view) => view.manage)
   const isTrash = useStore(listing, ({ tab }) => tab === 'trash')
+  const now = useNow(hourMs, isTrash)
   const isSelecting = useStore(selection, (view) => view.isSelecting)
   const isSelected = useStore(selection, ({ files }) => files.some(({ id }) => id === file.id))
   const isBusy = useStore(selection, (view) => view.isBusy)
@@ -93,7 +99,7 @@ export function DriveFileRow({ drive, file, openRow, onOpenRow }: Rows & { file:
       <Words
         id={nameId}
         name={file.name}
-        note={isTrash ? trashFileNote(file) : fileNote(file, conv !== undefined, today)}
+        note={isTrash ? trashFileNote(file, now) : fileNote(file, conv !== undefined, today)}
       />
     </>
   )
