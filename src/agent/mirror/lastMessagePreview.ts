@@ -43,6 +43,6 @@ const plainLine = (text: string) =>
       written
         .replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')
         .replace(/\*\*|__|`/g, '')
-        .replace(/^\s*(?:#{1,6}|-)\s+/gm, ''),
+        .replace(/^[ \t]*(?:#{1,6}|-)[ \t]+/gm, ''),
     ),
   )

@@ -1,7 +1,10 @@
 import { withoutEnding } from './withoutEnding.ts'
 
-/** Marks and pictures that people put right behind an address: "～", "”", "👍". Those that names may hold aren't among them. */
-export const signBehindAddress = /(?![\p{ASCII}·‐-–])[\p{P}\p{S}\p{Cf}]/u
+/**
+ * Marks and pictures that people put right behind an address: "～", "”", "👍", and a comma with the next one behind it.
+ * Those that names may hold aren't among them.
+ */
+export const signBehindAddress = /(?![\p{ASCII}·‐-–])[\p{P}\p{S}\p{Cf}]|[,;|](?=https?:\/\/)/u
 
 /** A web link in running text, up to the first blank, quote, "*", Chinese character or such sign. */
 export const urlPattern = new RegExp(

@@ -1,5 +1,5 @@
 const number = /^([+-]?)(\d*)(?:\.(\d*))?$/
-const power = /^([+-]?(?:\d+\.?\d*|\.\d+)e[+-]?\d+)$/i
+const power = /^([+-]?(?:\d+(?:\.\d*)?|\.\d+)e[+-]?\d+)$/i
 
 /** The plain digits of what somebody means who writes a number, be it "1,200", "¥12" or "１２"; nothing for "260 箱". */
 export function writtenDigits(text: string): string | undefined {

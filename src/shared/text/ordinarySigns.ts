@@ -1,29 +1,71 @@
-/** Whether stars are no mark: those of "60*40", "5cm*3cm" and "138****8000". */
-export const areOrdinaryStars = (before: string, stars: number, after: string) =>
-  /^\d/.test(after) && (/\d$/.test(before) || (stars === 1 && /\d ?[^\s\d]{1,2}$/.test(before)))
+const anything = /^/
 
-/** Whether two backslashes are a name's own, as in "\\192.168.1.10\报价". */
-export const beginsShare = (before: string, after: string) =>
-  !/[\w\\]$/.test(before) && /^[\p{L}\p{N}]/u.test(after)
+/** Before and after a single star that is no mark. */
+const singleStars: readonly [before: RegExp, after: RegExp][] = [
+  // "可乐*2，雪碧*3", "5"*3""
+  [/[\p{L}\p{N}%)）]$|\d[^\s\d]$/u, /^\d/],
+  // "长*宽*高", "长60cm*宽40cm", "L*W*H", "2*(3+4)*5"
+  [/(?:[长宽高深厚]|\d[a-z]*)$/i, /^[长宽高深厚]/],
+  [/[a-z\d]$/i, /^[a-z\d]/i],
+  [/[a-z\d)]$/i, /^\(/],
+  // "面积=长边*短边*2", "(单价*数量)+(运费*件数)"
+  [/[=＝][^\s*=＝][^\s，。；=＝]*$/, /^[\p{L}\p{N}(（]/u],
+  [/[\p{L}\p{N}]$/u, /^[^\s*]+[=＝]/],
+  [/[(（][^*()（）]+$/, /^[^*()（）\n]+[)）]/],
+  // "张*三、李*四"
+  [/\p{Script=Han}$/u, /^(?:\p{Script=Han}?|先生|女士)[\s、，；/]+(?:和 ?)?\p{Script=Han}{1,2}\*/u],
+  // "*.xlsx", "/* … */", "(*^_^*)"
+  [/(?:^|\s)\/$|\^\S\^$/, anything],
+  [anything, /^(?:\.[\w*]|\/(?!\S)|\^\S\^)/],
+]
 
-const signs = '*_.)\\'
+/** Whether stars are no mark: those of "60*40" and "138****8000", and some single ones. */
+const areOrdinaryStars = (before: string, stars: number, after: string) =>
+  (/\d$/.test(before) && /^\d/.test(after)) ||
+  (stars === 1 && singleStars.some(([start, end]) => start.test(before) && end.test(after)))
+
+/** Names of files in capitals and snakes: "__init__.py". */
+const endsName = (before: string, after: string) => /[\p{L}\p{N}]$/u.test(before) && /^\.\p{L}/u.test(after)
+
+const signs = '*_.)\\>+'
 const guard = (written: string) =>
-  written.replace(/[*_.)\\]/g, (sign) => String.fromCharCode(0xfdd0 + signs.indexOf(sign)))
+  written.replace(/[*_.)\\>+]/g, (sign) => String.fromCharCode(0xfdd0 + signs.indexOf(sign)))
 /** Characters that no text may hold. */
-const guards = /[\ufdd0-\ufdd4]/g
+const guards = /[\ufdd0-\ufdd6]/g
+
+/** "C:\temp\.git" and "\\192.168.1.10\报价". */
+const path = /(^|[^\w\\])((?:[a-z]:\\(?!\\)|\\\\(?=[\p{L}\p{N}]))[^\s*?"'<>|`()[\]{}$（），。；：、]*)/giu
+/** ">=5 件" and "+ 5 元" at the beginning of a line. */
+const amount = /^[ \t]*(?:>(?=[=\d._])|\+(?=[ \t]*\d))/gm
+
+/** Puts a character in place of each sign that only looks like a mark of Markdown; `withSigns` brings them back. */
+export const guardSigns = (text: string) =>
+  text
+    .replace(guards, '\ufffd')
+    .replace(amount, guard)
+    .replace(path, (_, before: string, path: string) => before + path.replaceAll('\\', guard))
+    .replace(/\*+|_+/g, (run, at: number, whole: string) => {
+      const before = whole.slice(Math.max(0, at - 20), at)
+      const after = whole.slice(at + run.length, at + run.length + 20)
+      const isOrdinary = run.startsWith('*')
+        ? areOrdinaryStars(before, run.length, after)
+        : endsName(before, after)
+      return isOrdinary ? guard(run) : run
+    })
+
+export const withSigns = (guarded: string) =>
+  guarded.replace(guards, (sign) => signs[sign.charCodeAt(0) - 0xfdd0]!)
 
 const listNumber = /^([ \t>]*)(\d+[.)])(?=[ \t])/gm
 
 /** Takes the marks of Markdown off a text, but no sign that only looks like one, nor numbers that nobody has counted. */
 export function withoutMarks(text: string, strip: (text: string) => string): string {
-  const guarded = text.replace(guards, '').replace(/\*+|_+|\\\\/g, (run, at: number, whole: string) => {
-    const before = whole.slice(Math.max(0, at - 4), at)
+  const guarded = guardSigns(text).replace(/\*+|_+/g, (run, at: number, whole: string) => {
+    const before = whole.slice(Math.max(0, at - 2), at)
     const after = whole.slice(at + run.length, at + run.length + 2)
-    if (run.startsWith('_')) return /\w$/.test(before) && /^\w/.test(after) ? guard(run) : run
-    const isBetweenWords = /[\p{L}\p{N})] $/u.test(before) && after.startsWith(' ')
-    const isOrdinary = run.startsWith('*')
-      ? areOrdinaryStars(before, run.length, after) || isBetweenWords
-      : beginsShare(before, after)
+    const isOrdinary = run.startsWith('_')
+      ? /[\p{L}\p{N}_]$/u.test(before) && /^[\p{L}\p{N}_]/u.test(after)
+      : /[\p{L}\p{N})] $/u.test(before) && after.startsWith(' ')
     return isOrdinary ? guard(run) : run
   })
   const numbers = [...guarded.matchAll(listNumber)].map(({ 2: number }) => Number.parseInt(number!, 10))
@@ -33,5 +75,5 @@ export function withoutMarks(text: string, strip: (text: string) => string): str
   const numbered = areCounted
     ? guarded
     : guarded.replace(listNumber, (_, indent: string, number: string) => indent + guard(number))
-  return strip(numbered).replace(guards, (sign) => signs[sign.charCodeAt(0) - 0xfdd0]!)
+  return withSigns(strip(numbered))
 }

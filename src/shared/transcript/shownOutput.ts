@@ -12,8 +12,10 @@ const terminalCodes = new RegExp(`${esc}(?:\\[[0-?]*[ -/]*[@-~]|\\][^${esc}\\u00
 function asPrinted(output: string) {
   const text = output.includes(esc) ? output.replace(terminalCodes, '') : output
   if (!text.includes('\r')) return text
-  const lines = text.replace(/\r+\n/g, '\n').split('\n')
-  return lines.map((line) => line.split('\r').findLast((state) => state !== '') ?? '').join('\n')
+  return text
+    .split('\n')
+    .map((line) => line.split('\r').findLast((state) => state !== '') ?? '')
+    .join('\n')
 }
 
 /** An output as people read it; only the beginning and the end of a very long one. */

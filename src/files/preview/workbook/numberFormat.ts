@@ -53,7 +53,7 @@ function isDate(section: FormatSection) {
   return /[ymdhse]|a{3}/i.test(marks) && !/[#?0]|General/i.test(marks)
 }
 
-const dateMark = /^(?:[ymdhseb0/:, -]|\[.*|.+\/.+)$/i
+const dateMark = /^(?:[ymdhseb0/:, -]|\[.*|[^/]+\/.+)$/i
 const quoted = (text: string) => (text === '"' ? '\\"' : `"${text}"`)
 
 function writeDate({ pieces }: FormatSection, value: number, date1904: boolean) {

@@ -13,7 +13,7 @@ export interface FormatSection {
 }
 
 const parts =
-  /"([^"]*)"?|\\(.)|!([^;])|([_*]).|\[([^\]]*)\]|(General|G\/通用格式|AM\/PM|A\/P|上午\/下午|a{3,4}|.)/gisu
+  /"([^"]*)"?|\\(.)|!([^;])|([_*]).|\[([^[\]]*)\]|(General|G\/通用格式|AM\/PM|A\/P|上午\/下午|a{3,4}|.)/gisu
 
 const longDate = /\[\$-F800\][^;]*/gi
 const longTime = /\[\$-F400\][^;]*/gi

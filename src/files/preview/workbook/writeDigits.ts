@@ -1,3 +1,4 @@
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import type { FormatPiece } from './readFormat.ts'
 
 /** Half a cent counts as one, though 1.005 is a little less than that in binary. */
@@ -6,7 +7,7 @@ function rounded(value: number, decimals: number) {
   return shifted <= Number.MAX_SAFE_INTEGER ? Number(`${Math.round(shifted)}e-${decimals}`) : value
 }
 
-const endingCommas = (places: string) => /,*$/.exec(places)![0].length
+const endingCommas = (places: string) => places.length - withoutEnding(places, ',').length
 
 /** Puts a number that isn't below zero into the places of a format; `0\.0,"万"` has some on both sides of a word. */
 export function writeDigits(pieces: readonly FormatPiece[], size: number): string {
@@ -42,7 +43,7 @@ export function writeDigits(pieces: readonly FormatPiece[], size: number): strin
   const first = wholePlaces[0] ?? point
   while (left) shown[first] = nextDigit('#') + shown[first]
 
-  const needed = decimalDigits.replace(/0+$/, '').length
+  const needed = withoutEnding(decimalDigits, '0').length
   for (const [place, at] of places.filter((at) => at > point).entries())
     if (place < needed || marks[at] === '0') shown[at] = decimalDigits[place]!
   return shown.join('')
