@@ -90,6 +90,34 @@ test('what was filled in is there again after a reload', async ({ app }) => {
   await expect(app.getByRole('button', { name: /审批人/ })).toContainText('周敏')
 })
 
+test('a file that found no line is there again after a reload, and goes with its payment', async ({
+  app,
+}) => {
+  await signIn(app, person('emma'), { remember: true })
+  const begin = async () => {
+    await openOffice(app, '发起审批')
+    await app.getByRole('button', { name: /付款/ }).click()
+  }
+  await begin()
+  await app.getByLabel('收款方').fill('云杉印务')
+  await app.getByLabel('金额').fill('980')
+  await app.route('**/app/im/upload?**', (route) => route.abort())
+  const choosing = app.waitForEvent('filechooser')
+  await app.getByRole('button', { name: '选择文件' }).click()
+  const contract = { name: '合同.txt', mimeType: 'text/plain', buffer: Buffer.from('甲方') }
+  await (await choosing).setFiles(contract)
+  await expect(app.getByRole('button', { name: '重试 合同.txt' })).toBeVisible()
+  await app.getByRole('button', { name: '提交' }).click()
+  await expect(app.getByText('还有附件没有上传，请重试或移除')).toBeVisible()
+  await reloadSignedIn(app)
+  await app.unroute('**/app/im/upload?**')
+  await begin()
+  await app.getByRole('button', { name: '提交', exact: true }).click()
+  await expect(app.getByText('审批已发起')).toBeVisible()
+  await app.getByRole('article').first().getByRole('button', { name: /付款/ }).click()
+  await expect(app.getByRole('article').first()).toContainText('合同.txt')
+})
+
 test('a kind of approval is designed, and its chain tried out for somebody with a leader', async ({
   onAnotherPhone,
 }) => {

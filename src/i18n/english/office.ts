@@ -229,6 +229,7 @@ export default {
   '当前服务端不支持关联审批，请更新服务端。': 'This server does not support linked approvals. Please update it.',
   '审批类型已变化，请保留输入后重新选择。': 'This approval type has changed. Copy your input before choosing it again.',
   '附件上传中…': 'Uploading attachments…',
+  '还有附件没有上传，请重试或移除': 'Some attachments haven\'t been uploaded. Retry or remove them.',
   '移除附件': 'Remove attachment',
   '拍照/选图': 'Camera / pick',
   '选择文件': 'Choose file',

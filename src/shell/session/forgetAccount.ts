@@ -40,6 +40,7 @@ const rooms: Rooms = {
     async () => (await import('#me/profile/profileDrafts.ts')).forgetProfileDrafts,
     async () => (await import('#moments/forgetPosts.ts')).forgetPosts,
     async () => (await import('#notebook/store/forgetNotebook.ts')).forgetNotebook,
+    async () => (await import('#oa/approvals/submit/unsentFiles.ts')).forgetUnsentFiles,
     async () => (await import('#oa/attendance/field/pendingFieldPunch.ts')).forgetFieldPunches,
     async () => (await import('#oa/officeDrafts.ts')).forgetOfficeDrafts,
     async () => (await import('#people/reports/keptReports.ts')).forgetReports,

@@ -1,6 +1,6 @@
-import { lastingAuth } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
 import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
+import { randomId } from '#platform/randomId.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -9,19 +9,20 @@ import { type FormValues, formValue } from '../../forms/computedFields.ts'
 import { isEmptyFormValue } from '../../forms/decimals.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { type Computed, computeEntries, type Entries, firstEntries, isUntouched, slotOf } from './entries.ts'
+import { FileSending, type UnsentFile, type UploadFailure } from './FileSending.ts'
 import { Filing } from './Filing.ts'
 import { formToSend, type Gap, gapsIn } from './formRequest.ts'
 import { entriesFor, type KeptForm, keptFormsOf, type LostFiling } from './keptForms.ts'
 import { type LinkableApproval, linkedAmount } from './linkable.ts'
+import { type UnsentFiles, unsentFilesOf } from './unsentFiles.ts'
 
 export const mostFiles = 6
 const mostCharacters = 8000
-const uploadMs = 300_000
 
 export interface ApprovalFormView extends Entries {
   computed: Computed
-  /** The slots that files are being sent for. */
-  uploading: ReadonlySet<string>
+  /** Why files aren't at the relay, by their keys. Those without an id or a failure are on their way. */
+  failures: ReadonlyMap<string, UploadFailure>
   isSubmitting: boolean
   error: string
   /** It may have been filed: what was filled in stays until somebody has looked. */
@@ -37,12 +38,25 @@ export const choosesApprovers = ({ flow: { rules = [], steps } }: OaApprovalType
 export const isAmount = ({ key, kind }: { key: string; kind: string }) =>
   key === 'amount' && kind === 'number'
 
+const unsentIn = (files: Entries['files']) =>
+  [...files].flatMap(([slot, rows]) =>
+    rows.flatMap(({ id, key, name }): UnsentFile[] => (id ? [] : [{ key, name, slot }])),
+  )
+
+export const isUploading = ({ failures, files }: ApprovalFormView) =>
+  unsentIn(files).some(({ key }) => !failures.has(key))
+
+/** Whether files may still arrive by themselves. */
+export const awaitsFiles = ({ failures, files }: ApprovalFormView) =>
+  unsentIn(files).some(({ key }) => failures.get(key)?.unanswered ?? !failures.has(key))
+
 const changed = <Value>(map: ReadonlyMap<string, Value>, key: string, value: Value) =>
   new Map(map).set(key, value)
 
 interface Surroundings {
   drafts?: KeptDrafts<KeptForm>
   upload?: typeof uploadWholeFile
+  unsent?: UnsentFiles
   /** When to store what is being typed; the answer calls it off. */
   later?: (run: () => void) => () => void
 }
@@ -55,7 +69,8 @@ const atOnce = (run: () => void) => {
 /** One approval that is being filled in, from its first letter until it is filed. */
 export class ApprovalForm extends Store<ApprovalFormView> {
   readonly #drafts: KeptDrafts<KeptForm>
-  readonly #upload: typeof uploadWholeFile
+  readonly #unsent: UnsentFiles
+  readonly #sending: FileSending
   readonly #later: typeof atOnce
   readonly #id: string
   #filing!: Filing
@@ -73,20 +88,31 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     readonly type: OaApprovalType,
     /** What an earlier approval held. */
     private readonly seed?: FormValues,
-    { drafts = keptFormsOf(organisation.ctl), upload = uploadWholeFile, later = atOnce }: Surroundings = {},
+    {
+      drafts = keptFormsOf(organisation.ctl),
+      later = atOnce,
+      unsent = unsentFilesOf(organisation.signIn.me),
+      upload = uploadWholeFile,
+    }: Surroundings = {},
   ) {
     const entries = firstEntries(type.fields, seed)
     super({
       ...entries,
       computed: computeEntries(type.fields, entries),
-      uploading: new Set(),
+      failures: new Map(),
       isSubmitting: false,
       error: '',
       isUnconfirmed: false,
     })
     this.#id = JSON.stringify([organisation.id, type.id, seed])
     this.#drafts = drafts
-    this.#upload = upload
+    this.#unsent = unsent
+    this.#sending = new FileSending({
+      ctl: organisation.ctl,
+      kept: unsent,
+      upload,
+      ended: this.#fileEnded,
+    })
     this.#later = later
     this.#goOn(drafts.get(this.#id))
   }
@@ -96,15 +122,20 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     this.#forgetKeeping()
     this.#kept = undefined
     this.#drafts.drop(this.#id)
+    void this.#sending.send([])
   }
 
-  /** What is still under way when the form is left is of no more use. */
+  /** Whatever is under way ends when the form is left; its files go on when it is open again. */
   readonly whileOpen = () => {
     if (this.#over.signal.aborted) this.#over = new AbortController()
     const unfollow = this.#drafts.subscribe(this.#follow)
+    void this.#sendFiles()
     return () => {
       unfollow()
       this.#over.abort()
+      void this.#sending.send([])
+      const wanted = () => [...this.#drafts.all().values()].flatMap(({ files }) => unsentIn(files))
+      void this.#unsent.tidy(() => new Set(wanted().map(({ key }) => key)))
     }
   }
 
@@ -135,6 +166,7 @@ export class ApprovalForm extends Store<ApprovalFormView> {
       rows: changed(rows, group, others),
       files: new Map([...files].filter(([slot]) => !slot.startsWith(itsFiles))),
     })
+    void this.#sendFiles()
   }
 
   setLinks = (key: string, chosen: readonly LinkableApproval[]) => {
@@ -146,40 +178,37 @@ export class ApprovalForm extends Store<ApprovalFormView> {
 
   setApprovers = (approvers: readonly string[]) => this.#enter({ approvers })
 
-  removeFile = (slot: string, id: string) => {
+  removeFile = (slot: string, key: string) => {
     const { files } = this.snapshot()
-    const others = (files.get(slot) ?? []).filter((file) => file.id !== id)
+    const others = (files.get(slot) ?? []).filter((file) => file.key !== key)
     this.#enter({ files: changed(files, slot, others) })
+    void this.#sendFiles()
   }
 
-  /** Sends files one after another; one that fails keeps none of the others back. */
-  uploadFiles = async (slot: string, files: readonly File[]) => {
-    const { isSubmitting, uploading } = this.snapshot()
-    if (files.length === 0 || uploading.has(slot) || isSubmitting) return
-    const room = mostFiles - (this.snapshot().files.get(slot)?.length ?? 0)
+  /** Files stay in their field whatever becomes of them, until somebody takes them out. Settles once each was tried. */
+  addFiles = async (slot: string, chosen: readonly File[]) => {
+    const { files, isSubmitting } = this.snapshot()
+    if (chosen.length === 0 || isSubmitting) return
+    const before = files.get(slot) ?? []
+    const room = mostFiles - before.length
     if (room <= 0) return this.change({ error: tr('每个附件字段最多 6 个文件') })
-    const auth = lastingAuth(this.organisation.ctl)
-    if (!auth()) return this.change({ error: tr('请先登录') })
-    this.change({
-      error: files.length > room ? tr('每个附件字段最多 6 个文件，超出部分未上传。') : '',
-      uploading: new Set(uploading).add(slot),
-    })
-    const { signal } = this.#over
-    for (const file of files.slice(0, room)) {
-      const sent = await this.#upload({ auth, file, name: file.name, timeoutMs: uploadMs, signal })
-      if (signal.aborted) break
-      if (sent.ok) this.#addFile(slot, { id: sent.id, name: file.name })
-      else this.change({ error: `${file.name}: ${sent.error || tr('上传失败')}` })
-    }
-    const others = new Set(this.snapshot().uploading)
-    others.delete(slot)
-    this.change({ uploading: others })
+    const added = chosen.slice(0, room).map((file) => ({ file, key: randomId() }))
+    const rows = added.map(({ file: { name }, key }) => ({ key, name }))
+    this.change({ error: chosen.length > room ? tr('每个附件字段最多 6 个文件，超出部分未上传。') : '' })
+    this.#enter({ files: changed(files, slot, [...before, ...rows]) })
+    for (const { file, key } of added) this.#sending.keep(key, file)
+    await this.#sendFiles()
   }
+
+  retryFile = (key: string) => this.#tryAgain((failed) => failed === key)
+
+  /** Nobody has to ask for what only lacked a line. */
+  sendAgain = () => this.#tryAgain((_, { unanswered = false }) => unanswered)
 
   /** Whether it is filed. */
   submit = async (): Promise<boolean> => {
     const entries = this.snapshot()
-    if (entries.isSubmitting || entries.uploading.size > 0) return false
+    if (entries.isSubmitting || isUploading(entries)) return false
     const [gap] = this.#gaps(entries)
     if (gap) {
       this.change({ error: gap.message, gap })
@@ -236,9 +265,22 @@ export class ApprovalForm extends Store<ApprovalFormView> {
       yield { message: tr('表单内容最多 8000 字') }
   }
 
-  #addFile(slot: string, file: { id: string; name: string }) {
-    const { files } = this.snapshot()
-    this.#enter({ files: changed(files, slot, [...(files.get(slot) ?? []), file]) })
+  #tryAgain(isMeant: (key: string, failure: UploadFailure) => boolean) {
+    const { failures } = this.snapshot()
+    this.change({ failures: new Map([...failures].filter(([key, failure]) => !isMeant(key, failure))) })
+    return this.#sendFiles()
+  }
+
+  #sendFiles() {
+    const { failures, files } = this.snapshot()
+    return this.#sending.send(unsentIn(files).filter(({ key }) => !failures.has(key)))
+  }
+
+  readonly #fileEnded = ({ key, slot }: UnsentFile, how: { id: string } | UploadFailure) => {
+    const { failures, files } = this.snapshot()
+    if ('error' in how) return this.change({ failures: changed(failures, key, how) })
+    const rows = (files.get(slot) ?? []).map((file) => (file.key === key ? { ...file, id: how.id } : file))
+    this.#enter({ files: changed(files, slot, rows) })
   }
 
   #rowsOf = (group: string) => this.snapshot().rows.get(group) ?? []

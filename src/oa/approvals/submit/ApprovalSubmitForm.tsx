@@ -9,6 +9,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { FormValues } from '../../forms/computedFields.ts'
@@ -18,7 +19,7 @@ import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
 import { useDiscardGuard } from '../../kit/useDiscardGuard.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { FormPage } from '../FormPage.tsx'
-import { ApprovalForm, choosesApprovers } from './ApprovalForm.ts'
+import { ApprovalForm, awaitsFiles, choosesApprovers, isUploading } from './ApprovalForm.ts'
 import styles from './ApprovalSubmitForm.module.css'
 import { isUntouched } from './entries.ts'
 import { FieldGrid } from './FieldGrid.tsx'
@@ -52,14 +53,12 @@ export function ApprovalSubmitForm({ organisation, type: chosen, seed, close, do
         type,
       ),
   )
-  const isDirty = useStore(
-    form,
-    (view) => !view.isUnconfirmed && (!isUntouched(view) || view.uploading.size > 0),
-  )
+  const isDirty = useStore(form, (view) => !view.isUnconfirmed && !isUntouched(view))
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
   // Chosen anew, the changed kind takes over what was filled in.
   const hasFailed = () => form.snapshot().error !== ''
   useDiscardGuard(isDirty && !isStale, isSubmitting, hasFailed, form.discard)
+  useRetries(useStore(form, awaitsFiles), form.sendAgain)
   const fields = useRef<HTMLDivElement>(null)
   const submit = async () => {
     if (await form.submit()) return done()
@@ -143,10 +142,10 @@ function Foot({ form, organisation, isStale, submit }: FootProps) {
   const detail = useStore(organisation, (view) => view.detail)
   const error = useStore(form, (view) => view.error)
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
-  const isUploading = useStore(form, ({ uploading }) => uploading.size > 0)
+  const awaitsUploads = useStore(form, isUploading)
   const { type } = form
   const lacksLinks = type.fields.some(({ kind }) => kind === 'link') && !type.capabilities.approvalLinks
-  const label = isSubmitting ? tr('提交中…') : isUploading ? tr('附件上传中…') : tr('提交')
+  const label = isSubmitting ? tr('提交中…') : awaitsUploads ? tr('附件上传中…') : tr('提交')
   return (
     <>
       <OaErrorRetry
@@ -161,7 +160,7 @@ function Foot({ form, organisation, isStale, submit }: FootProps) {
         kind="primary"
         size="tall"
         wide
-        busy={isSubmitting || isUploading}
+        busy={isSubmitting || awaitsUploads}
         disabled={isStale || lacksLinks || !detail.isReady || detail.error !== ''}
         onClick={submit}
       >

@@ -8,7 +8,6 @@ import type { OaFormField } from '../../forms/formFields.ts'
 import { FormPart } from '../FormPart.tsx'
 import type { ApprovalForm } from './ApprovalForm.ts'
 import { FieldGrid } from './FieldGrid.tsx'
-import { isLocked } from './formFieldProps.ts'
 import { rowRange } from './formRequest.ts'
 import styles from './ItemRowsEditor.module.css'
 import { SimpleField } from './SimpleField.tsx'
@@ -24,7 +23,7 @@ export function ItemRowsEditor({ form, group }: Props) {
   const tr = useTr()
   const { max, min } = rowRange(group)
   const ids = useStore(form, ({ rows }) => (rows.get(key) ?? []).map(({ id }) => id).join())
-  const locked = useStore(form, (view) => isLocked(view, true))
+  const locked = useStore(form, (view) => view.isSubmitting)
   const rows = ids ? ids.split(',').map(Number) : []
   return (
     <Field label={label} required={required}>

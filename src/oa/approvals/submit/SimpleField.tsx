@@ -12,7 +12,7 @@ import { formFieldText } from '../form/formDisplay.ts'
 import { type ApprovalFormView, isAmount } from './ApprovalForm.ts'
 import { AttachmentsField } from './AttachmentsField.tsx'
 import { slotOf } from './entries.ts'
-import { type FormFieldProps, isLocked } from './formFieldProps.ts'
+import type { FormFieldProps } from './formFieldProps.ts'
 import styles from './submit.module.css'
 
 /** The fields and values among which a field stands. */
@@ -40,7 +40,7 @@ function startIn(view: ApprovalFormView, props: FormFieldProps) {
 function useEntry(props: FormFieldProps) {
   const { field, form, row } = props
   const value = useStore(form, (view) => textIn(view, props))
-  const disabled = useStore(form, (view) => isLocked(view, row !== undefined))
+  const disabled = useStore(form, (view) => view.isSubmitting)
   const isMissing = useStore(form, ({ gap }) => gap?.slot === slotOf(field.key, row))
   const enter = (text: string) => {
     if (disabled) return

@@ -1,15 +1,18 @@
 import { dateFieldValue } from '#shared/office/fieldDates.ts'
-import { isRecord } from '#shared/records.ts'
+import { isRecord, scalarText } from '#shared/records.ts'
 import { writtenDigits } from '#shared/text/numbers.ts'
 import { evaluateComputedFields, type FormValues, formValue } from '../../forms/computedFields.ts'
 import { isEmptyFormValue } from '../../forms/decimals.ts'
 import { isDateField, type OaFormField } from '../../forms/formFields.ts'
 import type { LinkableApproval } from './linkable.ts'
 
-/** A file that the relay has already. */
-export interface UploadedFile {
-  id: string
+/** A file of a field. */
+export interface FormFile {
+  /** Stays the same when the file arrives. */
+  key: string
   name: string
+  /** At the relay, once it is there. */
+  id?: string
 }
 
 /** A row of a detail group. */
@@ -26,7 +29,7 @@ export interface Entries {
   rows: ReadonlyMap<string, readonly ItemRow[]>
   links: ReadonlyMap<string, readonly LinkableApproval[]>
   /** By slot, since a row's cells hold files too. */
-  files: ReadonlyMap<string, readonly UploadedFile[]>
+  files: ReadonlyMap<string, readonly FormFile[]>
   /** Account names in the order in which they decide. */
   approvers: readonly string[]
 }
@@ -36,8 +39,6 @@ export const slotOf = (key: string, row?: { group: string; id: number }) =>
   row ? `${row.group}.${row.id}.${key}` : key
 
 export const holdsFiles = ({ kind }: OaFormField) => kind === 'image' || kind === 'file'
-
-const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''))
 
 function seededRows({ fields = [], key }: OaFormField, seed: FormValues) {
   const given = formValue(seed, key)
@@ -53,7 +54,7 @@ function seededValues(fields: readonly OaFormField[], seed: FormValues): FormVal
   return Object.fromEntries(
     given.map((field) => {
       const value = seed[field.key]
-      return [field.key, (isDateField(field) && dateFieldValue(value)) || textOf(value)]
+      return [field.key, (isDateField(field) && dateFieldValue(value)) || scalarText(value)]
     }),
   )
 }
@@ -61,7 +62,7 @@ function seededValues(fields: readonly OaFormField[], seed: FormValues): FormVal
 /** The same with plain numbers, be they typed as "1,200" or "１２"; what is no number stays as it is. */
 export function withPlainNumbers(fields: readonly OaFormField[], values: FormValues): FormValues {
   const numbers = fields.flatMap(({ key, kind }) => {
-    const digits = kind === 'number' && writtenDigits(textOf(formValue(values, key)))
+    const digits = kind === 'number' && writtenDigits(scalarText(formValue(values, key)))
     return digits ? [[key, digits]] : []
   })
   return { ...values, ...Object.fromEntries(numbers) }

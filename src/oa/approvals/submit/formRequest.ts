@@ -75,9 +75,11 @@ export function* gapsIn(fields: readonly OaFormField[], entries: Entries): Gener
   }
   yield* wrongNumbers(fields, entries.values)
   yield* orderGaps(fields, entries.values)
+  for (const [slot, files] of entries.files)
+    if (!files.every(({ id }) => id)) yield { slot, message: tr('还有附件没有上传，请重试或移除') }
 }
 
-const fileIds = ({ files }: Entries, slot: string) => (files.get(slot) ?? []).map(({ id }) => id)
+const fileIds = ({ files }: Entries, slot: string) => (files.get(slot) ?? []).flatMap(({ id }) => id ?? [])
 
 function rowToSend(group: OaFormField, { cells, id }: ItemRow, entries: Entries): FormValues {
   const files = (group.fields ?? [])

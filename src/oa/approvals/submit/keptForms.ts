@@ -6,7 +6,7 @@ import type { FormValues } from '../../forms/computedFields.ts'
 import type { OaFormField } from '../../forms/formFields.ts'
 import { officeDrafts } from '../../officeDrafts.ts'
 import { readFormField } from '../../readApprovalTypes.ts'
-import type { Entries, ItemRow, UploadedFile } from './entries.ts'
+import type { Entries, FormFile, ItemRow } from './entries.ts'
 import { readLinkables } from './linkable.ts'
 
 export interface FiledForm {
@@ -38,9 +38,11 @@ function readItem(row: unknown): ItemRow | undefined {
   return id === undefined ? undefined : { id, cells: fieldsOf((row as ItemRow).cells) }
 }
 
-function readFile(row: unknown): UploadedFile | undefined {
-  const { id, name } = fieldsOf(row)
-  return typeof id === 'string' && typeof name === 'string' ? { id, name } : undefined
+function readFile(row: unknown): FormFile | undefined {
+  const { name, ...file } = fieldsOf(row)
+  const id = filledText(file.id)
+  const key = filledText(file.key) ?? id
+  return key && typeof name === 'string' ? { key, name, ...(id && { id }) } : undefined
 }
 
 const readMap = <Row>(value: unknown, readList: (rows: unknown) => readonly Row[]) =>

@@ -1,4 +1,4 @@
-import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { finiteNumber, isRecord, readRows, scalarText } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 
 /** An earlier approval that a form may link to. */
@@ -11,14 +11,12 @@ export interface LinkableApproval {
   remaining: number | null
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? `${value}` : '')
-
 function readLinkable(row: unknown): LinkableApproval | undefined {
-  const id = isRecord(row) && textOf(row.id)
+  const id = isRecord(row) && scalarText(row.id)
   if (!id) return
   return {
     id,
-    sn: textOf(row.sn),
+    sn: scalarText(row.sn),
     title: givenName(row.title) ?? '',
     remaining: finiteNumber(row.remaining) ?? null,
   }

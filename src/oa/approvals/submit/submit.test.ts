@@ -1,13 +1,15 @@
 import { expect, test, vi } from 'vitest'
+import type { ImUploadResult } from '#files/relay/uploadImFile.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { FormValues } from '../../forms/computedFields.ts'
 import type { FormFormula, OaFormField } from '../../forms/formFields.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { forgetOfficeDrafts, officeDraftsIn } from '../../officeDrafts.ts'
-import { ApprovalForm } from './ApprovalForm.ts'
+import { ApprovalForm, awaitsFiles, isUploading } from './ApprovalForm.ts'
 import { computeEntries, firstEntries } from './entries.ts'
 import { formDrafts } from './keptForms.ts'
+import type { UnsentFiles } from './unsentFiles.ts'
 
 const field = (key: string, kind: OaFormField['kind'], more: Partial<OaFormField> = {}): OaFormField => ({
   key,
@@ -43,23 +45,41 @@ const type = (traits: Partial<OaApprovalType> = {}) =>
 
 type Replies = (method: string, path: string, body: unknown) => object
 
+/** A phone's own copies of files. */
+function keptFiles() {
+  const files = new Map<string, File>()
+  return {
+    files,
+    get: async (key: string) => files.get(key),
+    set: async (key: string, file: File) => void files.set(key, file),
+    tidy: async (wanted: () => ReadonlySet<string>) => {
+      for (const key of files.keys()) if (!wanted().has(key)) files.delete(key)
+    },
+  }
+}
+
+function uploads(): Upload {
+  let count = 0
+  return async ({ name }) =>
+    name.startsWith('bad') ? { ok: false, error: '太大了' } : { ok: true, id: `f${++count}`, name, size: 1 }
+}
+
+type Upload = (upload: { name: string; signal?: AbortSignal | undefined }) => Promise<ImUploadResult>
+
 function open(
   replies: Replies = () => ({ ok: { approvals: [] } }),
   kind = type(),
   storage = memoryKeyValue(),
   seed?: FormValues,
+  { unsent = keptFiles(), upload = uploads() }: { unsent?: UnsentFiles; upload?: Upload } = {},
 ) {
   const asked = vi.fn(replies)
   const ask = async (method: string, path: string, { body }: { body?: object } = {}) =>
     asked(method, path, body)
   const organisation = { id: 'o', ask, ctl: { httpAuth: () => ({ base: 'https://r', token: 't' }) } }
-  let uploads = 0
-  const upload = async ({ file, name }: { file: Blob; name: string }) =>
-    name.startsWith('bad')
-      ? ({ ok: false, error: '太大了' } as const)
-      : ({ ok: true, id: `f${++uploads}`, name, size: file.size } as const)
   const form = new ApprovalForm(organisation as unknown as Organisation, kind, seed, {
     drafts: officeDraftsIn(storage, 'me', formDrafts),
+    unsent,
     upload,
   })
   const posted = () => asked.mock.calls.flatMap(([method, , body]) => (method === 'POST' ? [body] : []))
@@ -82,7 +102,7 @@ test('the first thing that is missing is named, then the rows go out with their 
   }
   expect(await refused()).toBe('items 1 · photo: 是必填项')
   for (const { id } of form.snapshot().rows.get('items')!)
-    await form.uploadFiles(`items.${id}.photo`, files('x.png'))
+    await form.addFiles(`items.${id}.photo`, files('x.png'))
   form.setCell('items', 3, 'cost', '0.1')
   form.removeRow('items', 2)
   expect(form.snapshot().computed.values?.total).toBe(0.1)
@@ -182,7 +202,7 @@ test('a form sums what its rows have computed, and writes it out', () => {
 test('a new row has nothing of the one that went before', async () => {
   const { form } = open()
   form.addRow('items')
-  await form.uploadFiles('items.1.photo', files('x.png'))
+  await form.addFiles('items.1.photo', files('x.png'))
   form.removeRow('items', 1)
   form.addRow('items')
   const [row] = form.snapshot().rows.get('items')!
@@ -221,19 +241,102 @@ test('linked approvals fill in the amount until it is typed', () => {
   expect(amount()).toBe('0.2')
 })
 
-test('of too many files the first six go; one that fails keeps none back', async () => {
+test('of too many files the first six are taken', async () => {
   const { form } = open()
-  await form.uploadFiles('photo', files('bad.png', ...'1234567'))
-  expect(
+  await form.addFiles('photo', files(...'12345678'))
+  const names = () =>
     form
       .snapshot()
       .files.get('photo')
-      ?.map(({ name }) => name),
-  ).toEqual([...'12345'])
-  expect(form.snapshot().error).toBe('bad.png: 太大了')
-  await form.uploadFiles('photo', files('6', '7'))
+      ?.map(({ name }) => name)
+  expect(names()).toEqual([...'123456'])
   expect(form.snapshot().error).toBe('每个附件字段最多 6 个文件，超出部分未上传。')
-  expect(form.snapshot().uploading.size).toBe(0)
+  await form.addFiles('photo', files('9'))
+  expect([names()?.length, form.snapshot().error]).toEqual([6, '每个附件字段最多 6 个文件'])
+})
+
+/** The files of a field as people see them. */
+const shown = ({ snapshot }: ApprovalForm, slot = 'photo') =>
+  (snapshot().files.get(slot) ?? []).map(({ id, key, name }) =>
+    [name, id ?? snapshot().failures.get(key)?.error ?? '…'].join(' '),
+  )
+
+const claim = type({ fields: [field('photo', 'image', { required: true })] })
+
+test('on a bad line receipts stay in their field, and the claim waits until each has arrived or is taken out', async () => {
+  const [storage, unsent] = [memoryKeyValue(), keptFiles()]
+  let hasLine = false
+  const sent: string[] = []
+  const upload: Upload = async ({ name }) => {
+    if (name === 'huge.png') return { ok: false, error: '太大了' }
+    if (!hasLine && name !== 'a.png') return { ok: false, error: '网络错误', unanswered: true }
+    sent.push(name)
+    return { ok: true, id: `at relay: ${name}`, name, size: 1 }
+  }
+  const begin = () => open(undefined, claim, storage, undefined, { unsent, upload })
+  const first = begin()
+  const close = first.form.whileOpen()
+  await first.form.addFiles('photo', files('a.png', 'b.png', 'huge.png', 'c.png'))
+  expect(shown(first.form)).toEqual([
+    'a.png at relay: a.png',
+    'b.png 网络错误',
+    'huge.png 太大了',
+    'c.png 网络错误',
+  ])
+  expect([await first.form.submit(), first.form.snapshot().gap?.slot, first.posted()]).toEqual([
+    false,
+    'photo',
+    [],
+  ])
+  expect(first.form.snapshot().error).toBe('还有附件没有上传，请重试或移除')
+  close()
+
+  const { form, posted } = begin()
+  form.whileOpen()
+  expect([isUploading(form.snapshot()), await form.submit()]).toEqual([true, false])
+  await vi.waitFor(() => expect(isUploading(form.snapshot())).toBe(false))
+  hasLine = true
+  await form.retryFile(form.snapshot().files.get('photo')![1]!.key)
+  expect(shown(form)[1]).toBe('b.png at relay: b.png')
+  expect(awaitsFiles(form.snapshot())).toBe(true)
+  await form.sendAgain()
+  expect(awaitsFiles(form.snapshot())).toBe(false)
+  expect(await form.submit()).toBe(false)
+  form.removeFile('photo', form.snapshot().files.get('photo')![2]!.key)
+  expect([form.snapshot().error, await form.submit()]).toEqual(['', true])
+  expect(posted()).toMatchObject([
+    { form: { photo: ['a', 'b', 'c'].map((name) => `at relay: ${name}.png`) } },
+  ])
+  expect(sent).toEqual(['a.png', 'b.png', 'c.png'])
+})
+
+test('a file that is taken out on its way makes room for the next, and leaves nothing on the phone', async () => {
+  const unsent = keptFiles()
+  const upload: Upload = ({ name, signal }) =>
+    new Promise((resolve) => {
+      if (name === 'b.png') resolve({ ok: true, id: 'b', name, size: 1 })
+      signal?.addEventListener('abort', () => resolve({ ok: false, aborted: true }))
+    })
+  const { form } = open(undefined, claim, undefined, undefined, { unsent, upload })
+  const close = form.whileOpen()
+  void form.addFiles('photo', files('a.png'))
+  void form.addFiles('photo', files('b.png'))
+  expect([shown(form), unsent.files.size]).toEqual([['a.png …', 'b.png …'], 2])
+  form.removeFile('photo', form.snapshot().files.get('photo')![0]!.key)
+  await vi.waitFor(() => expect(shown(form)).toEqual(['b.png b']))
+  close()
+  await vi.waitFor(() => expect(unsent.files.size).toBe(0))
+})
+
+test('a file that the phone couldn’t keep is named after a restart', async () => {
+  const storage = memoryKeyValue()
+  const upload: Upload = async () => ({ ok: false, error: '网络错误', unanswered: true })
+  const begin = () => open(undefined, claim, storage, undefined, { upload }).form
+  await begin().addFiles('photo', files('a.png'))
+  const form = begin()
+  form.whileOpen()
+  await vi.waitFor(() => expect(shown(form)).toEqual(['a.png 应用关闭时这个文件还没有传完，请重新选择它']))
+  expect(awaitsFiles(form.snapshot())).toBe(false)
 })
 
 test('a form that is too long never leaves, and approvers are asked for where nobody decides yet', async () => {
@@ -360,7 +463,7 @@ test('what was filled in outlives the page, unless the form has changed or its a
   const { form } = open(undefined, type(), storage)
   form.setText('purpose', '出差')
   form.addRow('items')
-  await form.uploadFiles('items.1.photo', files('x.png'))
+  await form.addFiles('items.1.photo', files('x.png'))
   const { files: sent, rows, values } = form.snapshot()
   expect(open(undefined, type(), storage).form.snapshot()).toMatchObject({ files: sent, rows, values })
   const other = type({ fields: fields.slice(1) })
@@ -454,7 +557,7 @@ test.each<[string, (form: ApprovalForm) => Promise<unknown>]>([
   [
     'given a file',
     (form) => {
-      const sending = form.uploadFiles('photo', files('x.png'))
+      const sending = form.addFiles('photo', files('x.png'))
       form.discard()
       return sending
     },
