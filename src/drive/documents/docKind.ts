@@ -113,10 +113,11 @@ function lost(
   const newer = later.flatMap((next) =>
     next.t === 'block.set' && next.block === block.id ? next.content : [],
   )
-  // They had before them what takes the least to make theirs of. Who had the time to see words may replace them all. In
-  // a list that has to be far less at first, for two people often add much the same.
+  // They had before them what takes the least to make theirs of. In a list that has to be far less at first, for two
+  // people often add much the same; who had the time to see its lines may replace them all.
   const text = wholeText(block.content)
-  const effortFrom = (before: RichTextNode) => writingEffort(wholeText(before), text, hadTime ? 0 : 1)
+  const removal = isList(from) && hadTime ? 0 : 1
+  const effortFrom = (before: RichTextNode) => writingEffort(wholeText(before), text, removal)
   const seen = Math.min(...[op.content, ...newer].map(effortFrom))
   if (seen * (isList(from) && !hadTime ? 2 : 1) <= effortFrom(from)) return
   const lacking = (content: RichTextNode) => {

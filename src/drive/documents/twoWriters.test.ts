@@ -20,6 +20,9 @@ const tasks = (lines: readonly string[]): RichTextNode => ({
   content: lines.map((text) => ({ type: 'taskItem', attrs: { checked: false }, content: [line(text)] })),
 })
 
+/** The least and the most that each way of a request or push takes. */
+type Line = readonly [number, number]
+
 interface Start {
   text: string
   list: RichTextNode
@@ -51,22 +54,22 @@ class SlowRelay {
     return this.seed % below
   }
 
-  pause = () => {
-    const { leastMs = 0 } = this.start
-    return sleep(leastMs + this.random(400 - leastMs), this.clock)
-  }
+  pause = ([least, most]: Line = [this.start.leastMs ?? 0, 400]) =>
+    sleep(least + this.random(most - least), this.clock)
 
-  open() {
+  open(line?: Line) {
     const ask = async (method: string, path: string, { body }: { body?: object } = {}) => {
-      await this.pause()
+      await this.pause(line)
       const blocks = [...this.#blocks].map(([id, content], ord) => ({ id, ord, kind: content.type, content }))
       const isChange = path.endsWith('/ops')
       if (isChange) this.#change((body as { ops: CloudDocOp[] }).ops)
-      await this.pause()
+      await this.pause(line)
       if (isChange && this.start.losesAnswers && this.random(6) === 0) return { error: '网络错误' }
       return { ok: method === 'GET' ? { role: 'editor', blocks } : {} }
     }
-    const ctl = { onDocs: this.#pushes.add, onLinkRestored: () => () => {}, onPrimaryChanged: () => () => {} }
+    const onDocs = (listener: (push: { event: string; doc: string }) => void) =>
+      this.#pushes.add((push) => (line ? void this.pause(line).then(() => listener(push)) : listener(push)))
+    const ctl = { onDocs, onLinkRestored: () => () => {}, onPrimaryChanged: () => () => {} }
     const kept = new KeptDrafts<{ ops: readonly unknown[] }>({
       storage: memoryKeyValue(),
       key: 'k',
@@ -251,6 +254,48 @@ test('two people write at the end of one paragraph at once, and each word is the
   const expected = [...`各位，${words.join('')}`].sort().join('')
   expect(ends).toEqual(ends.map(() => [expected, expected, 0]))
 })
+
+const [quick, slow]: Line[] = [
+  [20, 120],
+  [500, 1500],
+]
+test.each([
+  ['the first', [slow, quick]],
+  ['the second', [quick, slow]],
+  ['each', [slow, slow]],
+] as const)(
+  'two people write at the end of one paragraph, %s on a slow line, and hardly a word is lost',
+  async (_, lines) => {
+    const words = [
+      ['明天', '上午九点', '在楼下集合', '带伞'],
+      ['周五', '我订了车', '记得戴口罩', '别迟到'],
+    ]
+    const play = async (seed: number) => {
+      const relay = new SlowRelay(seed, { text: '各位，', list: tasks([]) })
+      const { clock } = relay
+      const phones = lines.map((line) => relay.open(line))
+      await clock.advance(4000)
+      const rest = () => sleep(300 + relay.random(1700), clock)
+      const write = async ({ block, editing }: Phone, mine: readonly string[]) => {
+        for (const word of mine) {
+          await rest()
+          for (const letter of word) {
+            const before = blockText(block('text'))
+            editing.type('text', before, before + letter, 'soon')
+            await sleep(150, clock)
+          }
+        }
+      }
+      for (const [at, phone] of phones.entries()) void write(phone, words[at]!)
+      await clock.advance(40_000)
+      const [one, other] = phones.map((phone) => phone.words()[0]!)
+      expect(one).toBe(other)
+      return [...one!].sort().join('') === [...`各位，${words.flat().join('')}`].sort().join('')
+    }
+    const plays = await Promise.all([1, 2, 3, 4, 5, 6, 7, 8, 9, 10].map((at) => play(at * 7919)))
+    expect(plays.filter((isWhole) => isWhole).length).toBeGreaterThanOrEqual(9)
+  },
+)
 
 test('two people add lines to the end of one list at once, and each is there once', async () => {
   const lines = [
