@@ -141,7 +141,7 @@ export class Assistant {
   }
 
   /** Begins a turn with a message of the user. It goes on whether or not anybody follows it. */
-  start(session: Session, message: SessionMessage, { runId = randomUUID(), cutIndex }: TurnOptions = {}) {
+  start(session: Session, prompt: SessionMessage, { runId = randomUUID(), cutIndex }: TurnOptions = {}) {
     const run = new Run(runId)
     session.run = run
     if (session.queue.isPaused) {
@@ -149,11 +149,18 @@ export class Assistant {
       this.queueChanged(session)
     }
     const reset = cutIndex !== undefined && { historyReset: cut(session, cutIndex, runId) }
-    session.append(message)
+    const place = session.messages.length
+    const { storesLate, renames } = this.computer.account.plain
+    const isAsked = session.asked.has(prompt.id)
+    const message = isAsked && renames ? unmarked(prompt) : prompt
+    const isLate = isAsked && storesLate
+    if (!isLate) session.append(message)
     this.computer.notify('__run__', { kind: 'start', runId, sessionId: session.id, ...reset })
     this.changed(session, { ...reset })
     this.onStart(session, run, message)
-    void this.#play(session, run, message)
+    void this.#play(session, run, message, () => {
+      if (isLate) session.insertAt(place, message)
+    })
     return run
   }
 
@@ -177,19 +184,23 @@ export class Assistant {
     this.queueChanged(session)
   }
 
-  async #play(session: Session, run: Run, prompt: SessionMessage) {
+  /** `store` runs when the turn has nothing more to say. */
+  async #play(session: Session, run: Run, prompt: SessionMessage, store: () => void) {
     const text = textOf(prompt)
     const turn = new Turn(this, session, run, isChinese(text))
     try {
-      await turn.wait(readingMs)
-      turn.emit({ type: 'delivery-consumed', id: prompt.id, message: { id: prompt.id } })
+      await turn.wait(readingMs + this.computer.account.plain.thinksMs)
+      if (prompt.deliveryConsumed)
+        turn.emit({ type: 'delivery-consumed', id: prompt.id, message: { id: prompt.id } })
       turn.unanswered.push(text)
       while (turn.unanswered.length > 0) {
         await this.answer(turn, turn.unanswered.shift()!)
         turn.finish()
       }
+      store()
       turn.emit({ type: 'done' })
     } catch (error) {
+      store()
       if (error instanceof Stopped) this.#stopped(turn, run, prompt)
       else this.#failed(turn, prompt, error instanceof Error ? error.message : String(error))
     }
@@ -228,6 +239,8 @@ export class Assistant {
     turn.emit({ type: 'done' })
   }
 }
+
+const unmarked = ({ deliveryConsumed: _, ...message }: SessionMessage): SessionMessage => message
 
 function cut(session: Session, cutIndex: number, runId: string): HistoryReset {
   const messageId = session.messages[cutIndex]?.id

@@ -65,6 +65,8 @@ export class Session {
   fusion: FusionChoice | null = null
   /** With the revision that each came with. */
   deliberations: { revision: number; stored: StoredDeliberation }[] = []
+  /** Messages that came with the order to begin a turn. Of those nothing is promised, unlike of delivered ones. */
+  readonly asked = new Set<string>()
   /** Tools that the user allowed for the rest of this conversation. */
   readonly allowedTools = new Set<string>()
   /** A new one means that the positions of older messages no longer hold. */
@@ -107,6 +109,10 @@ export class Session {
 
   append(...messages: SessionMessage[]) {
     this.#set([...this.#messages, ...messages])
+  }
+
+  insertAt(index: number, message: SessionMessage) {
+    this.#set(this.#messages.toSpliced(index, 0, message))
   }
 
   change(id: string, fields: Partial<SessionMessage>) {

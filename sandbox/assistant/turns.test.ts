@@ -161,6 +161,24 @@ describe('a turn', () => {
     expect(await phone.ask('agent.deliverUserMessage', message)).toMatchObject({ state: 'inserted' })
   })
 
+  test('only of delivered messages is anything promised', async () => {
+    phone.computer.account.plain = { thinksMs: 20_000, lagMs: 0, storesLate: true, renames: true }
+    const [before] = await lastMessages(1)
+    const saying = phone.say('谢谢', { clientMessageId: 'asked' })
+    await until(async () => (await phone.ask('agent.status', main)).inProgress)
+    expect(await lastMessages(1)).toEqual([before])
+    expect(await phone.ask('agent.deliveryStatus', { ...main, id: 'asked' })).toMatchObject({
+      state: 'unknown',
+    })
+    await saying
+    const [asked] = await lastMessages(2)
+    expect(asked).toMatchObject({ role: 'user', content: [{ text: '谢谢' }] })
+    expect([asked.id === 'asked', asked.deliveryConsumed]).toEqual([false, undefined])
+
+    await phone.ask('agent.deliverUserMessage', { ...main, id: 'delivered', text: '谢谢' })
+    expect(await lastMessages(1)).toMatchObject([{ id: 'delivered', deliveryConsumed: true }])
+  })
+
   test('written anew, a message takes the place of all that came after it', async () => {
     await phone.say('表格', { clientMessageId: 'first' })
     await phone.say('公式')

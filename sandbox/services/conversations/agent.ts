@@ -161,13 +161,16 @@ export const agentMethods: Methods = {
 type RunRequest = ReturnType<typeof params<typeof runParams>>
 
 async function run(call: Call, request: RunRequest, images: ImagePart[]) {
-  const { runId, sessionId, clientMessageId: id = randomUUID(), prompt, audio, cwd, lean } = request
+  const { runId, sessionId, clientMessageId, prompt, audio, cwd, lean } = request
   if (!prompt && images.length === 0 && !audio) throw new ShapeError('params has nothing to say')
   const assistant = assistantOf(call.computer)
   const place = request.world ?? (sessionId === mainSessionId ? 'workspace' : 'code')
   const session = assistant.findOrOpen(sessionId, place, cwd)
+  const { renames } = call.computer.account.plain
+  const id = (renames ? undefined : clientMessageId) ?? randomUUID()
   const message = { id, text: prompt, images, ...(audio && { audio }) }
   const cutIndex = placeOfEdited(session, request)
+  session.asked.add(id)
 
   if (session.run) {
     if (cutIndex !== undefined) throw new Refusal('还有一轮在运行，停下来再修改')

@@ -34,15 +34,18 @@ export const deliveryMethods: Methods = {
   },
 
   'agent.insert': (call) => {
-    deliver(call, params(call, delivery))
+    const message = params(call, delivery)
+    if (!assistantOf(call.computer).find(message.sessionId)?.run) return { inserted: false }
+    deliver(call, message)
     return { inserted: true }
   },
 
   'agent.deliveryStatus': (call) => {
     const { sessionId, id } = params(call, { sessionId: text, id: text, world })
     const session = assistantOf(call.computer).find(sessionId)
-    if (session?.messages.some((message) => message.id === id)) return { id, state: 'inserted' }
-    return { id, state: session?.queue.find(id) ? 'queued' : 'unknown' }
+    if (!session || session.asked.has(id)) return { id, state: 'unknown' }
+    if (session.messages.some((message) => message.id === id)) return { id, state: 'inserted' }
+    return { id, state: session.queue.find(id) ? 'queued' : 'unknown' }
   },
 
   'agent.deliver': (call) => {
@@ -67,7 +70,7 @@ interface Delivery {
   world?: 'code' | 'workspace'
 }
 
-/** Hands a message to the running turn, or begins one with it. The same id again changes nothing. */
+/** Hands a message to the running turn, or begins one with it. The same delivery again changes nothing. */
 function deliver(
   { computer }: Call,
   { sessionId, text: words, id, world: place }: Delivery,
@@ -75,8 +78,10 @@ function deliver(
 ) {
   const assistant = assistantOf(computer)
   const session = assistant.findOrOpen(sessionId, place ?? 'code')
-  if (session.messages.some((message) => message.id === id)) return { id, state: 'inserted', offered: true }
-  const waiting = session.queue.find(id)
+  const isNew = session.asked.delete(id)
+  if (!isNew && session.messages.some((message) => message.id === id))
+    return { id, state: 'inserted', offered: true }
+  const waiting = isNew ? undefined : session.queue.find(id)
   if (waiting) return { id, state: 'queued', offered: waiting.offered === true }
 
   const message = { id, text: words, images }

@@ -1,5 +1,5 @@
 import type { LeanBlockSource } from '#agent/render/contexts.ts'
-import type { QuestionAnswer } from '#attention/answer/asks.ts'
+import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
 import { tr } from '#i18n/locale.ts'
 import type { MeetingRecorder } from '#media/audio/meeting/MeetingRecorder.ts'
 import { Listeners } from '#shared/Listeners.ts'
@@ -27,6 +27,7 @@ import type { FusionSettings } from './session/FusionSettings.ts'
 import type { HostCapabilities } from './session/HostCapabilities.ts'
 import type { ModelChoice } from './session/ModelChoice.ts'
 import type { PhoneThinking } from './session/PhoneThinking.ts'
+import { RequestAnswers } from './session/RequestAnswers.ts'
 import { SessionSettings } from './session/SessionSettings.ts'
 import { reviewPrompt, slashCommandsOf } from './session/slashCommands.ts'
 import { appSurroundings, type ConversationSurroundings } from './surroundings.ts'
@@ -87,6 +88,8 @@ export class ConversationCoordinator {
   readonly phoneThinking: PhoneThinking
   readonly colleague: ColleaguePlace
   readonly actions: ConversationActions
+  /** What the user says to what the assistant waits for. */
+  readonly answers: RequestAnswers
 
   readonly #sent = new Listeners()
   readonly #replied = new Listeners<[text: string]>()
@@ -176,7 +179,7 @@ export class ConversationCoordinator {
         due: (what) => this.#flow.due(what),
         restQueue: (ms) => this.#flow.restQueue(ms),
         sent: () => this.#sent.tell(),
-        skipsQuestion: (questionId) => void this.actions.answerQuestion(questionId, { selected: [] }),
+        skipsQuestion: (questionId) => void this.answers.answerQuestion(questionId, { selected: [] }),
         begunAfterStop: (runId) => void this.actions.abort(runId, this.localQueue.snapshot().held),
       },
     })
@@ -193,8 +196,11 @@ export class ConversationCoordinator {
     if (unfinishedAt(storage, binding.account, binding)?.isHeld) localQueue.hold()
 
     const stores = { ...common, transcript, liveCopy, sync, pager, edits, pending, localQueue, hostQueue }
+    const answers = new RequestAnswers(common)
+    this.answers = answers
     const actions = new ConversationActions({
       ...stores,
+      answers,
       storage: this.#around.storage,
       news: {
         historyDue: () => {
@@ -212,6 +218,7 @@ export class ConversationCoordinator {
       sender,
       courier,
       actions,
+      colleague: settings.colleague,
     })
     this.#watch = new ConversationWatch({
       ...this.#around,
@@ -348,7 +355,7 @@ export class ConversationCoordinator {
 
   async answerQuestion(answer: QuestionAnswer) {
     const { question } = this.run.snapshot().asks
-    if (question) await this.actions.answerQuestion(question.questionId, answer)
+    if (question) await this.answers.answerQuestion(question.questionId, answer)
   }
 
   skipQuestion = () => this.answerQuestion({ selected: [] })
@@ -385,7 +392,7 @@ export class ConversationCoordinator {
       case '/review':
         return this.#outgoing.say(reviewPrompt())
       case '/compact':
-        return actions.compact()
+        return (await this.#around.consents()) ? actions.compact() : undefined
     }
   }
 
@@ -438,7 +445,9 @@ export class ConversationCoordinator {
       notices.run()
     }
     const { messageRead } = this.#outgoing
-    const news = { progress, messageRead, replied: (text: string) => this.#replied.tell(text) }
+    const replied = (text: string) => this.#replied.tell(text)
+    const asked = (ask: OpenAsks) => this.answers.asked(ask)
+    const news = { progress, messageRead, replied, asked }
     return new RunIntake({ run, transcript, speed, news, nextFrame: this.#nextFrame }, owner, promptId)
   }
 

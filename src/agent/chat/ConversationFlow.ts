@@ -1,6 +1,7 @@
 import type { Clock } from '#platform/clock.ts'
 import type { MessageEdits } from '../render/message/own/messageEdits.ts'
 import type { ConversationBinding } from './ConversationBinding.ts'
+import type { PendingUserMessage } from './model.ts'
 import { nextStep, type Step } from './nextStep.ts'
 import type { RunStore } from './run/RunStore.ts'
 import type { LocalQueue } from './sending/LocalQueue.ts'
@@ -8,20 +9,23 @@ import type { PendingInsertStore } from './sending/PendingInsertStore.ts'
 import type { Sender } from './sending/Sender.ts'
 import type { TurnCourier } from './sending/TurnCourier.ts'
 import type { TurnRunner } from './sending/TurnRunner.ts'
+import type { ColleaguePlace } from './session/ColleaguePlace.ts'
 import type { ConversationActions } from './session/ConversationActions.ts'
 import type { HistoryPager } from './sync/HistoryPager.ts'
 import type { HistorySync } from './sync/HistorySync.ts'
 import type { HostHistory, HostRun } from './sync/HostHistory.ts'
+import { within } from './waits.ts'
 
 interface FlowParts {
   binding: ConversationBinding
   run: RunStore
   sync: HistorySync
   pager: Pick<HistoryPager, 'refreshArchiveCount'>
-  sender: Pick<Sender, 'drainLocalQueue'>
+  sender: Pick<Sender, 'drainLocalQueue' | 'returns'>
   courier: Pick<TurnCourier, 'redeliverPending'>
   turns: Pick<TurnRunner, 'isBeginning'>
   actions: Pick<ConversationActions, 'stopAgain' | 'stops'>
+  colleague: Pick<ColleaguePlace, 'hasMoved' | 'isOne' | 'snapshot'>
   history: Pick<HostHistory, 'readStatus'>
   localQueue: LocalQueue
   /** Messages that are being rewritten: they wait until that is done. */
@@ -33,6 +37,9 @@ interface FlowParts {
 
 /** Until messages are brought again that the computer didn't take. */
 const deliveryRestMs = 3000
+const storageMs = 1500
+/** What waits for longer has outlived an outage. */
+const usualWaitMs = 5000
 
 /** Remembers what is due and takes one step after the other, as `nextStep` says. */
 export class ConversationFlow {
@@ -81,9 +88,9 @@ export class ConversationFlow {
   }
 
   #next() {
-    const { binding, run, sync, localQueue, pending, edits, turns, isOpen } = this.parts
+    const { binding, run, sync, localQueue, pending, edits, turns, colleague, isOpen } = this.parts
     const { held } = localQueue.snapshot()
-    const canBegin = localQueue.next(edits.has) !== undefined
+    const canBegin = localQueue.next(edits.has) !== undefined && !colleague.snapshot().moved
     const areUnconfirmed = pending.unconfirmed.length > 0
     const isRoadTaken = this.#isDelivering || turns.isBeginning
     return nextStep({
@@ -132,6 +139,7 @@ export class ConversationFlow {
     const asksAgain = this.#areDeliveriesDue
     this.#areDeliveriesDue = false
     this.#isDelivering = true
+    if (this.#isPlaceDoubtful) await this.#returnFromOldPlace()
     if (actions.stops.unheard.length > 0) await this.#stopFirst()
     const isDone = await courier.redeliverPending({ asksAgain })
     this.#isDelivering = false
@@ -143,6 +151,21 @@ export class ConversationFlow {
       })
     }
     this.due({})
+  }
+
+  /** A colleague may have moved while messages waited. */
+  get #isPlaceDoubtful() {
+    const { clock, colleague, pending } = this.parts
+    const hasWaited = ({ at = 0 }: PendingUserMessage) => clock.now() - at > usualWaitMs
+    return colleague.isOne && (!pending.isLoaded || pending.undelivered.some(hasWaited))
+  }
+
+  /** Where the colleague no longer works, what waited would begin a blank conversation. */
+  async #returnFromOldPlace() {
+    const { clock, colleague, pending, sender } = this.parts
+    if (!(await colleague.hasMoved())) return
+    await within(pending.load(), storageMs, clock)
+    for (const { id } of pending.undelivered) sender.returns(id)
   }
 
   /** What the user wrote after a stop mustn't join the very run that the computer doesn't know to be stopped. */
@@ -164,6 +187,7 @@ export class ConversationFlow {
     this.#catchUp = undefined
     if (status?.inProgress && run.stoppedRunIds.has(status.runId)) void actions.stopAgain(status.runId)
     else if (status?.inProgress) this.#runToFollow = status
+    else if (status && !sync.snapshot().failed) pending.retireBegun()
     const answersAgain = hadFailed && !sync.snapshot().failed
     this.due({
       queue: wasRunning && !run.running,
@@ -173,11 +197,12 @@ export class ConversationFlow {
   }
 
   async #follow() {
-    const { run, sync } = this.parts
+    const { run, sync, pending } = this.parts
     const found = this.#runToFollow
     this.#runToFollow = undefined
     if (!found) return
     const outcome = await sync.follow(found)
+    if (outcome === 'ended' && !sync.snapshot().failed) pending.retireBegun()
     this.due({
       history: outcome === 'goesOn' || (outcome === 'lost' && !run.running) || sync.snapshot().failed,
       queue: outcome === 'ended',

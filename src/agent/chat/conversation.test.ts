@@ -122,7 +122,7 @@ test('a message outlives an app that is closed before the computer answers', asy
   expect(lost).toHaveLength(1)
 
   const second = await phone.open()
-  await clock.advance(100)
+  await clock.advance(1000)
   expect(computer.delivered.map(({ text }) => text)).toEqual(['hello'])
   expect(second.draft.snapshot().text).toBe('')
 })

@@ -67,6 +67,8 @@ export interface PendingUserMessage extends UserInput {
   state?: PendingMessageState
   /** It left this phone before, so that the computer may have it. */
   wasTried?: true
+  /** The run that it was to begin. */
+  runId?: string
   /** The user stopped it on its way: if the computer hasn't got it, it leaves only when they say so. */
   isStopped?: true
   /** What the conversation ended with when it left: once that is gone, it may have been heard and cleared away. */

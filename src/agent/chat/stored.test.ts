@@ -60,10 +60,11 @@ test('a message that arrived is not shown again, whatever comes late', async () 
   await pending.keep({ id: 'new', text: 'later', state: 'unknown' })
   await pending.load()
   expect(pending.snapshot().items.map(({ id }) => id)).toEqual(['old', 'new'])
-  pending.retireShown([
+  const history = [
     { ...said('new', 'later'), deliveryUnread: true },
     { ...said('old', 'earlier'), insertedMidRun: true },
-  ])
+  ]
+  pending.retireShown((sent) => history.find(({ id }) => id === sent.id))
   expect(pending.snapshot().items.map(({ id }) => id)).toEqual(['new'])
   pending.retire('new')
   await pending.update({ id: 'new', text: 'later', state: 'sent' })

@@ -14,10 +14,28 @@ const otherId = 'other'
 interface Sent {
   id: string
   content: SessionMessagePart[]
+  /** It was handed over without a turn: then the computer knows it by its id. */
+  isDelivered?: boolean
 }
+
+/** How it treats a message that begins a turn, of which nothing is promised. */
+export interface Manners {
+  /** Until the first word about a turn. */
+  thinksMs: number
+  /** The message is in the history only when its turn ends. */
+  storesLate?: boolean
+  /** It stands there under an id of the computer's own, without a mark. */
+  renames?: boolean
+}
+
+export const kind: Manners = { thinksMs: readingMs }
+export const plain: Manners = { thinksMs: 7000, storesLate: true, renames: true }
 
 /** Works through whatever reaches a test's computer, as the assistant of a real one does. */
 export class TestAssistant {
+  readonly #delivered = new Set<unknown>()
+  /** What begins the present turn and isn't in the history yet, and its place there. */
+  #late: [place: number, message: SessionMessage] | undefined
   /** What waits there for a turn of its own. */
   #queue: Sent[] = []
   #isPaused = false
@@ -27,7 +45,10 @@ export class TestAssistant {
   /** What was said before the conversation was cleared. */
   #cleared: SessionMessage[] = []
 
-  constructor(private readonly computer: TestComputer) {
+  constructor(
+    private readonly computer: TestComputer,
+    private readonly manners: Manners = kind,
+  ) {
     const { answers, clock } = computer
     computer.onStream = this.#streamOpens
     Object.assign(answers, {
@@ -35,7 +56,9 @@ export class TestAssistant {
       'agent.abort': ({ runId, holdQueue }) => this.#stop(runId, holdQueue !== false),
       'agent.deliverUserMessage': ({ id, text, imageCount }) =>
         this.#deliver({ id: String(id), content: [textPart(text), ...pictures(Number(imageCount))] }),
-      'agent.deliveryStatus': ({ id }) => ({ state: this.#stateOf(id) }),
+      'agent.deliveryStatus': ({ id }) => ({
+        state: this.#delivered.has(id) ? this.#stateOf(id) : 'unknown',
+      }),
       'queue.list': () => ({ items: this.#queue.map(queueItem), ...this.#drainState() }),
       'queue.resume': () => this.#resume(),
       'image.upload': () => sleep(uploadMs, clock),
@@ -60,7 +83,7 @@ export class TestAssistant {
   /** What this phone has said, as the assistant read it: with a plus for each picture, and the names of files. */
   get heard() {
     const isHeard = ({ id, role }: SessionMessage) => role === 'user' && id !== otherId
-    return [...this.#cleared, ...this.computer.messages].filter(isHeard).map(wholeText)
+    return [...this.#cleared, ...this.#withLate()].filter(isHeard).map(wholeText)
   }
 
   /** Somebody begins a new conversation in place of this one, from another device. */
@@ -90,7 +113,8 @@ export class TestAssistant {
     }
     const shown = [images, imageRefs].flatMap((list) => (Array.isArray(list) ? pictures(list.length) : []))
     const sound = audio ? [structuredClone(audio) as SessionMessagePart] : []
-    const id = String(clientMessageId ?? `own-${++this.#turns}`)
+    const named = this.manners.renames ? undefined : clientMessageId
+    const id = String(named ?? `own-${++this.#turns}`)
     const message = { id, content: [textPart(prompt), ...shown, ...sound] }
     if (!runId) {
       this.#followers.push(stream)
@@ -105,29 +129,49 @@ export class TestAssistant {
     })
   }
 
-  #begin({ id, content }: Sent, runId = `own-run-${++this.#turns}`) {
+  #begin({ id, content, isDelivered }: Sent, runId = `own-run-${++this.#turns}`) {
     const { clock } = this.computer
+    const { thinksMs, storesLate, renames } = this.manners
+    const isMarked = isDelivered || !renames
+    const message: SessionMessage = {
+      id,
+      role: 'user',
+      content,
+      createdAt: clock.now(),
+      ...(isMarked && { deliveryConsumed: true }),
+    }
     this.computer.runId = runId
-    this.computer.write({ id, role: 'user', content, deliveryConsumed: true })
+    if (storesLate && !isDelivered) this.#late = [this.computer.messages.length, message]
+    else this.computer.write(message)
     this.#tell()
     const isGoingOn = () => this.computer.runId === runId
-    clock.after(readingMs, () => {
-      if (isGoingOn()) this.#emit({ type: 'delivery-consumed', message: { id } }, start(runId))
-    })
-    clock.after(turnMs, () => {
+    clock.after(thinksMs, () => {
       if (!isGoingOn()) return
-      this.computer.write(said(`answer to ${runId}`, 'done', 'assistant'))
-      this.#end({ type: 'done' })
+      if (isMarked) this.#emit({ type: 'delivery-consumed', message: { id } })
+      this.#emit(start(runId))
+    })
+    clock.after(thinksMs + turnMs - readingMs, () => {
+      if (isGoingOn()) this.#end({ type: 'done' }, said(`answer to ${runId}`, 'done', 'assistant'))
     })
   }
 
-  #end(event: object) {
+  #end(event: object, ...answer: SessionMessage[]) {
+    this.computer.messages = this.#withLate()
+    this.#late = undefined
+    this.computer.write(...answer)
     this.computer.runId = undefined
     this.#emit(event)
     for (const stream of this.#followers.splice(0)) stream.end()
     this.#tell()
     const next = this.#isPaused ? undefined : this.#queue.shift()
     if (next) this.#begin(next)
+  }
+
+  #withLate() {
+    const { messages } = this.computer
+    if (!this.#late) return messages
+    const [place, message] = this.#late
+    return [...messages.slice(0, place), message, ...messages.slice(place)]
   }
 
   #emit(...events: object[]) {
@@ -145,7 +189,8 @@ export class TestAssistant {
     const { id, content } = message
     const state = this.#stateOf(id)
     if (state !== 'unknown') return { id, state, offered: true }
-    if (!this.computer.runId) this.#begin(message)
+    this.#delivered.add(id)
+    if (!this.computer.runId) this.#begin({ ...message, isDelivered: true })
     else {
       const inserted: SessionMessage = {
         id,

@@ -126,7 +126,10 @@ export class TestComputer {
       return { drainPaused: false, drainVersion: 1, heldByStop: true }
     },
     'queue.list': () => [],
-    'agent.deliveryStatus': ({ id }) => ({ state: this.#knows(id) ? 'inserted' : 'unknown' }),
+    // What began a turn wasn't delivered.
+    'agent.deliveryStatus': ({ id }) => ({
+      state: this.delivered.some((message) => message.id === id) ? 'inserted' : 'unknown',
+    }),
     'agent.deliverUserMessage': ({ id, text, imageCount }) => {
       const message = { id: String(id), text: String(text), imageCount: Number(imageCount) }
       if (!this.#knows(id)) this.delivered.push(message)

@@ -11,7 +11,7 @@ import { LeftConversations } from './left/LeftConversations.ts'
 import { assembleChatRows, type ChatListRow } from './rows/assembleChatRows.ts'
 import { shownIds, unshown } from './rows/waiting.ts'
 import type { ConversationSurroundings } from './surroundings.ts'
-import { TestAssistant } from './testAssistant.ts'
+import { type Manners, TestAssistant } from './testAssistant.ts'
 import { noColleagues, TestPhone } from './testComputer.ts'
 
 const place = { id: 's1', host: 'pc' }
@@ -221,11 +221,16 @@ class TestWindow {
 
 /** A phone whose windows show a conversation as the app's do, with an assistant that works through what it is told. */
 export class TestPhoneInUse extends TestPhone {
-  readonly assistant = new TestAssistant(this.computer)
+  readonly assistant
   readonly #locks = new TestLocks()
   /** Those that are open. */
   readonly windows = new Set<TestWindow>()
   #names = 0
+
+  constructor(manners?: Manners) {
+    super()
+    this.assistant = new TestAssistant(this.computer, manners)
+  }
 
   /** Starts the app, or opens another window of it. */
   start() {

@@ -1,3 +1,4 @@
+import type { OpenAsks } from '#attention/answer/asks.ts'
 import { readPermissionRequest, readQuestionRequest } from '#attention/answer/readAsks.ts'
 import { tr } from '#i18n/locale.ts'
 import type { AgentStreamEvent } from '#shared/transcript/liveRun.ts'
@@ -6,7 +7,13 @@ import { spliceUserInserted } from '../transcript/spliceUserInserted.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import type { RunOwner, RunStore } from './RunStore.ts'
 import type { RunSpeedTracker } from './speedMeter.ts'
-import { type AskEvent, type ConversationEvent, isRunProgressEvent, readStreamEvent } from './streamEvents.ts'
+import {
+  type AskEvent,
+  type ConversationEvent,
+  isRunEnd,
+  isRunProgressEvent,
+  readStreamEvent,
+} from './streamEvents.ts'
 
 /** Runs the action with the next picture that the screen draws; the answer cancels it. */
 export type NextFrame = (action: () => void) => () => void
@@ -19,6 +26,8 @@ interface RunNews {
   messageRead(id: string): void
   /** The assistant has finished a message, or says why its answer breaks off. */
   replied(text: string): void
+  /** The assistant waits for an answer. */
+  asked(ask: OpenAsks): void
 }
 
 interface IntakeParts {
@@ -34,7 +43,7 @@ interface IntakeParts {
  * each picture that the screen draws, and dropped as soon as the run is somebody else's.
  */
 export class RunIntake {
-  /** The computer took the turn up: it did more than to end it. */
+  /** The computer has the message that began the turn: it did more than to end it. */
   hasProgress = false
   /** Why the computer ended the run, in its own words; empty when somebody stopped it. */
   failure: string | undefined
@@ -59,7 +68,7 @@ export class RunIntake {
     this.parts.run.hear(this.owner)
     const event = readStreamEvent(value)
     const isProgress = isRunProgressEvent(value)
-    if (isProgress && event?.type !== 'done' && event?.type !== 'aborted') this.hasProgress = true
+    if (!isRunEnd(value)) this.hasProgress = true
     if (isProgress && this.isWanted) this.parts.news.progress()
     if (!event) return undefined
     switch (event.type) {
@@ -103,13 +112,13 @@ export class RunIntake {
   }
 
   #handleAskEvent(event: AskEvent) {
-    const { run } = this.parts
+    const { run, news } = this.parts
     if (event.type === 'permission-ask') {
-      run.ask({
+      news.asked({
         permission: { permissionId: event.permissionId, request: readPermissionRequest(event.request) },
       })
     } else if (event.type === 'question-ask') {
-      run.ask({ question: { questionId: event.questionId, request: readQuestionRequest(event.request) } })
+      news.asked({ question: { questionId: event.questionId, request: readQuestionRequest(event.request) } })
     } else if (event.type === 'ask-answered') {
       const id = event.permissionId ?? event.questionId
       if (id) run.askAnswered(id)

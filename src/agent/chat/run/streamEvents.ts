@@ -130,3 +130,8 @@ const runProgressEventTypes: ReadonlySet<unknown> = new Set([
 
 /** Whether the event shows that the computer has taken the turn up. */
 export const isRunProgressEvent = (event: unknown) => isRecord(event) && runProgressEventTypes.has(event.type)
+
+const runEndTypes: ReadonlySet<unknown> = new Set(['aborted', 'done', 'error'])
+
+/** Whether the event may come of a turn that never began. */
+export const isRunEnd = (event: unknown) => !isRecord(event) || runEndTypes.has(event.type)

@@ -162,10 +162,10 @@ export class HostQueue extends Store<HostQueueView> {
   }
 }
 
-function readQueueItem(value: unknown): HostQueueItem | undefined {
+export function readQueueItem(value: unknown): HostQueueItem | undefined {
   if (!isRecord(value) || typeof value.id !== 'string') return undefined
   const { id, text, imageCount } = value
-  const textOf = (field: string) => {
+  const filledField = (field: string) => {
     const content = value[field]
     return typeof content === 'string' && content ? { [field]: content } : {}
   }
@@ -173,9 +173,9 @@ function readQueueItem(value: unknown): HostQueueItem | undefined {
     id,
     text: typeof text === 'string' ? text : '',
     imageCount: typeof imageCount === 'number' ? imageCount : 0,
-    ...textOf('bgTaskId'),
-    ...textOf('groupTaskId'),
-    ...textOf('groupInboxPreview'),
-    ...textOf('deliveryWorld'),
+    ...filledField('bgTaskId'),
+    ...filledField('groupTaskId'),
+    ...filledField('groupInboxPreview'),
+    ...filledField('deliveryWorld'),
   }
 }

@@ -18,7 +18,6 @@ import type { ConversationSurroundings } from '../surroundings.ts'
 import type { ConversationHistory } from '../sync/ConversationHistory.ts'
 import { ComposerDraft, unsettledComposer } from './ComposerDraft.ts'
 import type { RouteState } from './chooseRoute.ts'
-import { askAfterMessage } from './deliverPending.ts'
 import { EditsAdrift } from './EditsAdrift.ts'
 import { AwaitedPhotos } from './enclosures/AwaitedPhotos.ts'
 import { DraftFiles } from './enclosures/DraftFiles.ts'
@@ -32,7 +31,7 @@ import { VoiceMessage } from './enclosures/VoiceMessage.ts'
 import { HostQueue } from './HostQueue.ts'
 import { LeavingNotes } from './LeavingNotes.ts'
 import { LocalQueue, loadLocalQueue } from './LocalQueue.ts'
-import { PendingInsertStore } from './PendingInsertStore.ts'
+import { hasBegun, PendingInsertStore } from './PendingInsertStore.ts'
 import { QueueActions } from './QueueActions.ts'
 import { Sender } from './Sender.ts'
 import { TurnCourier } from './TurnCourier.ts'
@@ -306,7 +305,10 @@ export class Outgoing {
     await this.queues.cancelAgain()
     const { begun, listed, isAnew } = await this.hostQueue.refresh(this.pending.isRetired)
     if (isAnew) this.parts.news.due({ deliveries: true })
-    for (const messageId of listed) history.transcript.withdraw(messageId)
+    for (const messageId of listed) {
+      history.transcript.withdraw(messageId)
+      this.pending.retire(messageId)
+    }
     if (begun.length > 0) void this.#showUntilRecorded(begun)
   }
 
@@ -319,15 +321,16 @@ export class Outgoing {
       await history.transcript.nextAnswer()
     }
     this.hostQueue.letGo(ids)
-    for (const id of ids.filter(this.pending.isDue)) {
-      const isCancelled = (await askAfterMessage(this.parts.binding, id)) === 'unknown'
-      if (isCancelled && !this.edits.has(id)) this.pending.retire(id)
+    for (const message of this.pending.undelivered.filter(({ id }) => ids.includes(id))) {
+      const isCancelled = (await history.onComputer.holds(message)) === false
+      if (isCancelled && !this.edits.has(message.id)) this.pending.retire(message.id)
     }
   }
 
   /** The assistant has read a message. */
   messageRead = (id: string) => {
-    this.pending.retire(id)
+    const isRead = (message: PendingUserMessage) => message.id === id && !hasBegun(message)
+    if (this.pending.snapshot().items.some(isRead)) this.pending.retire(id)
     this.hostQueue.remove(id)
   }
 
@@ -372,8 +375,10 @@ export class Outgoing {
   }
 
   #retireShown = () => {
-    const { messages } = this.parts.history.transcript.window
-    this.pending.retireShown(messages)
+    const { transcript, onComputer } = this.parts.history
+    const { messages } = transcript.window
+    onComputer.sent.note(this.pending.snapshot().items)
+    this.pending.retireShown((message) => onComputer.sent.findIn(messages, message))
     const sent = this.pending.snapshot().items
     // Between two stores a message is there twice for a moment, in which the app may have ended.
     for (const { id, audio } of this.localQueue.snapshot().entries) {

@@ -7,6 +7,7 @@ import type { PendingUserMessage } from '../model.ts'
 import { isRecordingIn } from './enclosures/isRecordingIn.ts'
 import type { LeavingNotes } from './LeavingNotes.ts'
 import { loadPendingMessages, storedForm } from './storedMessages.ts'
+import { withoutCredentials } from './userInput.ts'
 
 /** A conversation that is opened again writes to the list of the one before, so their changes take turns. */
 const turnsAt = new WeakMap<OutboxStorage, ReturnType<typeof oneAfterAnother>>()
@@ -24,6 +25,8 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   #order: readonly string[] = []
   /** Messages that surely arrived: nothing brings them back. */
   readonly #retired = new Set<string>()
+  /** Messages that somebody else has sent. */
+  readonly #found = new Set<string>()
   /** Each begins a turn or is being cancelled, so that nobody else sends it too. */
   readonly #withTurn = new Set<string>()
   readonly #inTurn: ReturnType<typeof oneAfterAnother>
@@ -61,6 +64,18 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     return [...this.#stored, ...this.snapshot().items]
   }
 
+  /** The message as it is by now: an earlier visit that sent it may just have named its files, or put it into words. */
+  async latest(entry: PendingUserMessage): Promise<PendingUserMessage> {
+    if (!this.#found.has(entry.id)) return entry
+    await this.#inTurn(() => this.#read())
+    const { text, audio = entry.audio } = this.#stored.find(({ id }) => id === entry.id) ?? entry
+    // What is stored has lost its secrets.
+    const isSame = text === withoutCredentials(entry).text
+    const latest = { ...entry, ...(!isSame && { text }), ...(audio && { audio }) }
+    if (this.#isShown(entry.id)) this.#show(latest)
+    return latest
+  }
+
   /** No other window brings the message from now on. */
   take = (id: string) => this.others.takeFrom([id])
 
@@ -81,13 +96,21 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   /** The messages that still have to be brought to the computer, or asked about once more. */
   get undelivered() {
     return this.snapshot().items.filter(
-      ({ id, state, legacy }) =>
-        state !== 'rejected' && (!legacy || state === 'unknown') && !this.#withTurn.has(id),
+      (entry) =>
+        entry.state !== 'rejected' &&
+        (!entry.legacy || entry.state === 'unknown') &&
+        !hasBegun(entry) &&
+        !this.#withTurn.has(entry.id),
     )
   }
 
+  /** Those with which a turn began that nobody here follows from its beginning. */
+  get begun() {
+    return this.snapshot().items.filter((entry) => hasBegun(entry) && !this.#withTurn.has(entry.id))
+  }
+
   /** Whether it is one of them, and nobody else is about to send or cancel it. */
-  isDue = (id: string) => this.undelivered.some((message) => message.id === id)
+  isDue = (id: string) => [...this.undelivered, ...this.begun].some((message) => message.id === id)
 
   /** Those of which the computer hasn't said anything. */
   get unconfirmed() {
@@ -164,9 +187,15 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     })
   }
 
-  /** Retires what the transcript shows as read. */
-  retireShown(messages: readonly SessionMessage[]) {
-    for (const entry of this.snapshot().items) if (!pendingStillShown(entry, messages)) this.retire(entry.id)
+  /** Retires what the transcript shows as read; `find` knows a message there. */
+  retireShown(find: (entry: PendingUserMessage) => SessionMessage | undefined) {
+    for (const entry of this.snapshot().items)
+      if (!pendingStillShown(entry, find(entry))) this.retire(entry.id)
+  }
+
+  /** Nothing runs any more: what began a turn is in the history, or went with it. */
+  retireBegun() {
+    for (const { id } of this.begun) this.retire(id)
   }
 
   #holds = (id: string) => this.#stored.some((entry) => entry.id === id)
@@ -198,6 +227,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
       const earlier = this.#stored.filter(
         ({ id }) => !this.#retired.has(id) && !items.some((item) => item.id === id),
       )
+      for (const { id } of earlier) this.#found.add(id)
       this.change({ items: [...earlier, ...items] })
       return true
     } catch {
@@ -226,11 +256,13 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   }
 }
 
+/** The computer works on it, or did. */
+export const hasBegun = ({ runId, state }: PendingUserMessage) => runId !== undefined && state === 'sent'
+
 /** Whether the message has still to be shown beside the transcript. */
-function pendingStillShown({ id, state, audio }: PendingUserMessage, messages: readonly SessionMessage[]) {
-  if (messages.some((message) => isRecordingIn(message, audio))) return false
-  const message = messages.find((candidate) => candidate.id === id)
+function pendingStillShown({ runId, state, audio }: PendingUserMessage, message: SessionMessage | undefined) {
   if (!message) return true
+  if (runId || isRecordingIn(message, audio)) return false
   const wasRead = !message.deliveryUnread && (message.insertedMidRun || message.deliveryConsumed)
   return state !== undefined && !wasRead
 }

@@ -10,7 +10,6 @@ import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import { UnheardOrders } from '../session/UnheardOrders.ts'
 import type { HostHistory } from '../sync/HostHistory.ts'
-import { askAfterMessage } from './deliverPending.ts'
 import type { HostQueue } from './HostQueue.ts'
 import { type LocalQueue, leavesByItself } from './LocalQueue.ts'
 import type { PendingInsertStore } from './PendingInsertStore.ts'
@@ -21,7 +20,7 @@ const cantResume = '没能让电脑接着排队，请稍后再点一次「继续
 
 interface QueueActionParts {
   binding: ConversationBinding
-  history: Pick<HostHistory, 'readStatus'>
+  history: Pick<HostHistory, 'holds' | 'readStatus'>
   run: RunStore
   localQueue: LocalQueue
   hostQueue: HostQueue
@@ -170,14 +169,15 @@ export class QueueActions {
   }
 
   async #takeBack(id: string) {
-    const { binding, localQueue, hostQueue, pending, news } = this.parts
+    const { history, localQueue, hostQueue, pending, news } = this.parts
     const find = () => pending.snapshot().items.find((message) => message.id === id)
-    if (!find()) return
+    const waiting = find()
+    if (!waiting) return
     const isCancelled = await hostQueue.cancel(id).then(
       () => true,
       () => false,
     )
-    const isGone = isCancelled && (await askAfterMessage(binding, id)) === 'unknown'
+    const isGone = isCancelled && (await history.holds(waiting)) === false
     const sent = find()
     if (isGone && sent) {
       localQueue.addFirst(id, inputOfEntry(sent))

@@ -29,7 +29,7 @@ import type { Preparation } from './enclosures/Preparation.ts'
 import type { VoiceMessage } from './enclosures/VoiceMessage.ts'
 import type { LocalQueue } from './LocalQueue.ts'
 import type { PendingInsertStore } from './PendingInsertStore.ts'
-import type { TurnOptions, TurnRunner } from './TurnRunner.ts'
+import type { TurnMessage, TurnOptions, TurnRunner } from './TurnRunner.ts'
 import { inputOfEntry } from './userInput.ts'
 
 /** How long a message waits to be put by safely. */
@@ -217,9 +217,11 @@ export class Sender {
    * the app.
    */
   async #begin(entry: PendingUserMessage, { edit, stored, back }: Beginning = {}) {
-    const { turns, pending, preparation, transcript, clock, isOpen } = this.parts
+    const { turns, pending, preparation, transcript, clock, newId, isOpen } = this.parts
     const { id } = entry
-    let latest: PendingUserMessage = { ...entry, ...transcript.end, wasTried: true }
+    // The same run each time, so that whoever looks for the message knows it.
+    const runId = entry.runId ?? newId()
+    let latest: TurnMessage = { ...entry, ...transcript.end, runId, wasTried: true }
     let isStored = false
     const tellStored = () => {
       if (!isStored) stored?.()
@@ -232,8 +234,8 @@ export class Sender {
     }
     const taken = () => {
       tellStored()
-      // Whoever has the conversation once it was left keeps the message in sight until the transcript has it.
-      if (isOpen()) pending.retire(id)
+      // It stays until the history shows it. Once the conversation was left, somebody else sees to that.
+      if (isOpen()) void pending.update({ ...(this.#sent(id) ?? latest), state: 'sent' })
     }
     // The conversation may be left before anybody knows whether the computer has it.
     const stopped = () => {
@@ -249,29 +251,25 @@ export class Sender {
       latest = { ...latest, ...ready }
       return ready
     }
-    const options = { id, edit, taken, prepare, ...(!edit && { beforeSending, stopped }) }
+    const options = { edit, taken, prepare, ...(!edit && { beforeSending, stopped }) }
     // Until it is known who has the message then, nobody else may send it.
     return pending.inTurn(id, async () => {
-      const outcome = await turns.runTurn(inputOfEntry(entry), options)
+      const outcome = await turns.runTurn(latest, options)
       // What it carries may have gone ahead, even if the rest failed.
-      latest = { ...latest, ...inputOfEntry(this.#sent(id) ?? latest) }
+      latest = { ...latest, ...this.#sent(id) }
       if (outcome === 'unknown' && (isStored || isOpen())) {
         // With a full storage it is in sight at least, until the computer was asked.
         if (isOpen()) void pending.keep(latest, { optimistic: true })
         tellStored()
         return true
       }
-      const isTaken = outcome === 'taken'
+      const isTaken = outcome === 'taken' || outcome === 'goes on'
       if (isTaken) tellStored()
       else back?.(inputOfEntry(latest), outcome === 'stopped')
-      if (!this.#isHandedOver(id) && (isOpen() || !isTaken)) pending.retire(id)
+      if (isOpen() ? outcome !== 'goes on' : !isTaken) pending.retire(id)
       return isTaken
     })
   }
-
-  /** The computer keeps it for another turn, so it stays in sight. */
-  #isHandedOver = (id: string) =>
-    this.parts.pending.snapshot().items.some((item) => item.id === id && item.state !== 'unknown')
 
   /** Begins a turn with the first message that waits on this phone. */
   async drainLocalQueue() {

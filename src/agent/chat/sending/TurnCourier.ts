@@ -5,15 +5,16 @@ import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { PendingUserMessage } from '../model.ts'
 import type { RunStore } from '../run/RunStore.ts'
-import type { HostHistory } from '../sync/HostHistory.ts'
+import type { Arrival, HostHistory } from '../sync/HostHistory.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { within } from '../waits.ts'
 import { deliverPendingMessage } from './deliverPending.ts'
 import type { Preparation } from './enclosures/Preparation.ts'
+import type { HostQueue } from './HostQueue.ts'
 import type { LocalQueue } from './LocalQueue.ts'
-import type { PendingInsertStore } from './PendingInsertStore.ts'
+import { hasBegun, type PendingInsertStore } from './PendingInsertStore.ts'
 import type { TurnRunner } from './TurnRunner.ts'
-import { inputOfEntry } from './userInput.ts'
+import { inputOfEntry, messageOf } from './userInput.ts'
 
 const storageMs = 1500
 const silenceMs = 5000
@@ -23,12 +24,13 @@ interface TurnCourierParts {
   run: Pick<RunStore, 'running'>
   pending: PendingInsertStore
   localQueue: LocalQueue
+  hostQueue: Pick<HostQueue, 'expect'>
   transcript: TranscriptStore
   /** Messages that the user is writing anew. */
   edits: Pick<MessageEdits, 'has'>
   history: Pick<HostHistory, 'holds' | 'mayBeCleared' | 'readStatus'>
   turns: Pick<TurnRunner, 'isBeginning'>
-  preparation: Pick<Preparation, 'prepare'>
+  preparation: Pick<Preparation, 'follow' | 'prepare'>
   notices: ConversationNotices
   clock: Clock
   isOpen: () => boolean
@@ -63,7 +65,7 @@ export class TurnCourier {
       const isNew = ({ id }: PendingUserMessage) => !tried.has(id)
       // What is being rewritten may have been taken out there: it mustn't leave as it was.
       const isAskedAfter = (entry: PendingUserMessage) => asksAgain && isNew(entry) && !edits.has(entry.id)
-      return pending.unconfirmed.find(isNew) ?? pending.undelivered.find(isAskedAfter)
+      return pending.unconfirmed.find(isNew) ?? [...pending.undelivered, ...pending.begun].find(isAskedAfter)
     }
     let isDone = true
     for (let entry = next(); entry && isDone; entry = next()) {
@@ -80,51 +82,84 @@ export class TurnCourier {
 
   /** False when the message has to be tried again later, and those after it with it. */
   async #bring(sent: PendingUserMessage) {
-    const { binding, run, pending, transcript, edits, preparation, history, clock, isOpen } = this.parts
+    const { binding, pending, preparation, clock } = this.parts
     if (pending.isElsewhere(sent.id)) return true
+    const stopWaiting = clock.after(silenceMs, () => binding.checkLink())
+    const mayBeThere = sent.wasTried || sent.state !== 'unknown'
+    let isDone = mayBeThere ? await this.#settle(sent) : undefined
+    if (isDone === undefined) {
+      const latest = (await within(pending.latest(sent), storageMs, clock)) ?? sent
+      preparation.follow(sent, latest)
+      isDone = await this.#deliver(latest)
+    }
+    stopWaiting()
+    return isDone
+  }
+
+  /** Settles what became of a message that left before; nothing when it has to leave once more. */
+  async #settle(sent: PendingUserMessage) {
+    const { pending, history, isOpen } = this.parts
+    const arrival = await history.holds(sent)
+    if (!this.#isDue(sent)) return isOpen()
+    if (arrival === undefined) return false
+    if (arrival) this.#arrives(sent, arrival)
+    else if (hasBegun(sent)) pending.retire(sent.id)
+    else {
+      // What it had and has no more was cancelled on another device, or went with the history.
+      const isForUser = sent.state !== 'unknown' || sent.legacy || (await history.mayBeCleared(sent))
+      if (isForUser === undefined || !this.#isDue(sent)) return false
+      if (!isForUser) return undefined
+      this.#handBack(sent)
+    }
+    return true
+  }
+
+  /** By now another window may have taken it over, or the user may have cancelled it or begun to rewrite it. */
+  #isDue({ id, state }: PendingUserMessage) {
+    const { pending, edits, isOpen } = this.parts
+    const isRewritten = state !== 'unknown' && edits.has(id)
+    return isOpen() && !pending.isElsewhere(id) && pending.isDue(id) && !isRewritten
+  }
+
+  async #deliver(sent: PendingUserMessage) {
+    const { binding, run, pending, transcript, preparation, history, clock, isOpen } = this.parts
     const entry = { ...sent, ...transcript.end }
     // Only a turn tells the computer which folder a new session has, and takes the sound of what was said along.
     const isFirst = () => binding.isNew && !transcript.currentWindowRecord
     const needsTurn = () =>
       entry.isStopped === true || this.#isHeld || (!run.running && (entry.audio !== undefined || isFirst()))
-    const isRewritten = () => sent.state !== 'unknown' && edits.has(sent.id)
-    const isRetry = entry.wasTried === true
-    if (isRetry && entry.audio) {
-      // A turn that began with it has it under another id.
-      const hasArrived = await history.holds(entry)
-      if (hasArrived) this.#retireOnceTold(entry.id)
-      if (hasArrived !== false) return hasArrived === true
-    }
     // What runs there isn't followed yet: a recording would come behind all later messages.
     const isUnfollowed = entry.audio && !run.running
     if (isUnfollowed && (await within(history.readStatus(), silenceMs, clock))?.inProgress) return false
-    const stopWaiting = clock.after(silenceMs, () => binding.checkLink())
     const outcome = await deliverPendingMessage(binding, entry, {
-      checkFirst: isRetry,
-      mayBeCleared: () => history.mayBeCleared(sent),
-      // By then another window may have taken it over, or the user may have cancelled it or begun to rewrite it.
-      stillCurrent: () =>
-        isOpen() && !pending.isElsewhere(sent.id) && pending.isDue(sent.id) && !isRewritten(),
+      stillCurrent: () => this.#isDue(sent),
       needsTurn,
+      isResting: async () => (await history.readStatus())?.inProgress === false,
       prepare: (message) => preparation.prepare(message.id, message, isOpen),
       leaves: (ready) => void pending.update({ ...ready, wasTried: true }),
-    }).finally(stopWaiting)
+    })
     // A turn that can't begin now would leave it to the user.
     if (outcome === 'not now' || (outcome === 'needs a turn' && binding.reach !== 'there')) return false
     // What it carries may have gone ahead, even if the rest failed.
     const latest = pending.snapshot().items.find(({ id }) => id === entry.id) ?? entry
-    if (outcome === 'unanswerable') return this.#handBack(latest)
     if (outcome === 'may not leave') return this.parts.returns(entry.id)
     if (outcome === 'needs a turn') this.#giveTurn(latest)
-    else if (!outcome) this.#retireOnceTold(entry.id)
     else if (outcome !== entry) this.#take({ ...outcome, ...inputOfEntry(latest), wasTried: true })
     return true
   }
 
-  /** The computer had it already: it stays in sight until the transcript has been read. */
-  #retireOnceTold(id: string) {
-    const { pending, transcript } = this.parts
-    void pending.inTurn(id, transcript.nextAnswer).then(() => pending.retire(id))
+  /** The message stays in sight until the history shows it. */
+  #arrives(sent: PendingUserMessage, { in: place, id }: Arrival) {
+    const { pending, transcript, hostQueue, clock } = this.parts
+    if (place === 'history')
+      void pending.inTurn(sent.id, transcript.nextAnswer).then(() => pending.retire(sent.id))
+    else void pending.update({ ...sent, wasTried: true, state: place === 'queue' ? 'queued' : 'sent' })
+    if (place === 'queue' && id !== sent.id) hostQueue.expect(sent.id, sent)
+    // Its answer comes below it.
+    if (place === 'turn' && !transcript.has(sent.id)) {
+      const message = messageOf(sent.id, sent, sent.at ?? clock.now())
+      transcript.propose({ messages: [{ ...message, ...(!sent.audio && { deliveryUnread: true }) }] })
+    }
   }
 
   /** After a stop nothing begins by itself. */
@@ -147,17 +182,13 @@ export class TurnCourier {
     else this.parts.begin(entry)
   }
 
-  /** Nobody but the user can tell whether the message is still wanted, unless the history has it. */
-  async #handBack(entry: PendingUserMessage) {
-    const { history, pending, localQueue } = this.parts
-    const hasArrived = await history.holds(entry)
-    if (hasArrived === undefined) return false
-    // What was sent behind it mustn't arrive without it.
-    for (const message of hasArrived ? [entry] : [entry, ...this.#behind(entry)]) {
-      if (!hasArrived) localQueue.setAside(message.id, inputOfEntry(message))
+  /** Nobody but the user can tell whether the message is still wanted. What was sent behind it mustn't arrive without it. */
+  #handBack(entry: PendingUserMessage) {
+    const { pending, localQueue } = this.parts
+    for (const message of [entry, ...this.#behind(entry)]) {
+      localQueue.setAside(message.id, inputOfEntry(message))
       pending.retire(message.id)
     }
-    return true
   }
 
   /** The messages that were waiting for that one to leave. */

@@ -2,58 +2,58 @@ import { tr } from '#i18n/locale.ts'
 import { type Clock, sleep } from '#platform/clock.ts'
 import { errorMessage, isLinkDownError } from '#relay/errors.ts'
 import { findModel } from '#shared/models/hostedModels.ts'
-import type { SessionMessage, SessionMessagePart } from '#shared/transcript/sessionMessages.ts'
+import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
-import type { PendingMessageState, PendingUserMessage, UserInput } from '../model.ts'
+import type { PendingUserMessage, UserInput } from '../model.ts'
 import { applyDeliveryEvent, type RunIntake } from '../run/RunIntake.ts'
 import type { RunOwner, RunStore } from '../run/RunStore.ts'
 import type { HandoverEvent } from '../run/streamEvents.ts'
 import type { HistorySync } from '../sync/HistorySync.ts'
-import type { HostHistory } from '../sync/HostHistory.ts'
+import type { Arrival, HostHistory, SoughtMessage } from '../sync/HostHistory.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
-import { Outdated, Task, unlessOutdated, within } from '../waits.ts'
-import { askAfterMessage, isSessionGoingAway } from './deliverPending.ts'
+import { Outdated, Task, unlessOutdated } from '../waits.ts'
+import { isSessionGoingAway } from './deliverPending.ts'
 import { MayNotLeave } from './enclosures/MayNotLeave.ts'
-import { hasContent } from './userInput.ts'
+import { hasContent, inputOfEntry, messageOf } from './userInput.ts'
 
 /**
- * "taken": the computer has the message. "refused": it surely hasn't, so the user gets it back. "stopped": the same, for
- * the user wanted that. "unknown": the computer never said anything of it, so it has to be asked.
+ * "taken": the computer has the message, and this is settled. "goes on": it has it, but the history doesn't show it yet.
+ * "refused": it surely hasn't, so the user gets it back. "stopped": the same, for the user wanted that. "unknown": it has
+ * to be asked.
  */
-type TurnOutcome = 'taken' | 'refused' | 'stopped' | 'unknown'
-
-/** What the computer answers to the question for a message. */
-type DeliveryFate = 'inserted' | 'queued' | 'unknown'
+type TurnOutcome = 'taken' | 'goes on' | 'refused' | 'stopped' | 'unknown'
 
 export interface TurnOptions {
-  /** The message's id, here and on the computer. */
-  id: string
   /** An earlier message is written anew: it and all after it go. */
   edit?: { messageId: string; userTurn: number }
   /** Runs after the message is on the screen and before it leaves the phone. */
   beforeSending?: () => Promise<unknown>
   /** Gives the message as it leaves, once what it carries has gone ahead. */
   prepare?: (input: UserInput, isWanted: () => boolean) => Promise<UserInput>
-  /** Runs as soon as the computer works on the message. */
+  /** Runs as soon as it is known that the computer has the message. */
   taken?: () => void
   /** Runs when the user stops the turn before the computer has said anything of the message. */
   stopped?: () => void
 }
 
+/** The message that begins a turn, with the id of its run. */
+export type TurnMessage = PendingUserMessage & { runId: string }
+
 interface Turn {
-  id: string
+  message: TurnMessage & SoughtMessage
+  /** What leaves, once it is ready. */
   input: UserInput
-  /** An earlier message is written anew. */
-  isEdit: boolean
-  /** A new message that is no recording: the computer keeps it under the same id. */
-  isNamed: boolean
+  options: TurnOptions
   task: Task
   intake: RunIntake
-  wasRecorded: () => boolean
   /** The message was handed to the link. */
   hasLeft: boolean
+  /** The link went away before the computer said anything. */
+  isCut: boolean
   /** Another turn of the computer has the message. */
   isHandedOver: boolean
+  /** The message stands among those on their way until that turn has read it. */
+  isWaiting: boolean
   /** Nothing more is expected of the call. */
   isOver: boolean
 }
@@ -84,7 +84,7 @@ export interface TurnParts {
   binding: ConversationBinding
   transcript: TranscriptStore
   run: RunStore
-  history: Pick<HostHistory, 'holds' | 'readStatus' | 'takesLeanStreams'>
+  history: Pick<HostHistory, 'holds' | 'isRecorded' | 'takesLeanStreams'>
   sync: Pick<HistorySync, 'finishRun'>
   clock: Clock
   newId: () => string
@@ -99,7 +99,8 @@ export interface TurnParts {
 
 /** How long the computer may say nothing of a message before it is asked. */
 const silenceMs = 5000
-const answerMs = 8000
+/** Between two looks whether a link is back. */
+const lookMs = 500
 const unsavedFoldersText = '项目目录保存尚未确认，请先核对保存结果'
 
 /** Runs turns that begin with a message from this phone, one at a time. */
@@ -114,51 +115,46 @@ export class TurnRunner {
     return isOver === false && task?.isWanted() === true && !intake?.owner.isHeard
   }
 
-  async runTurn(input: UserInput, options: TurnOptions): Promise<TurnOutcome> {
+  async runTurn(message: TurnMessage, options: TurnOptions): Promise<TurnOutcome> {
     const { binding, transcript, run, isOpen, news } = this.parts
-    if (!isOpen() || !hasContent(input) || run.running || this.projectSaveUnconfirmed()) return 'refused'
+    if (!isOpen() || !hasContent(message) || run.running || this.projectSaveUnconfirmed()) return 'refused'
     if (binding.reach !== 'there') {
       news.complain(binding.reach === 'away' ? '该电脑已离线' : '连接已断开', { isPassing: true })
       return 'refused'
     }
     if (this.#lacksCredits()) {
-      const { id, edit } = options
-      transcript.propose({ messages: this.#creditsWarning(id, input), replaces: edit?.messageId })
-      transcript.settle(id)
+      const replaces = options.edit?.messageId
+      transcript.propose({ messages: this.#creditsWarning(message), replaces })
+      transcript.settle(message.id)
       return 'refused'
     }
     transcript.windows.next()
     transcript.resets.invalidate()
     news.turnBegins()
-    return this.#play(input, options)
+    return this.#play(message, options)
   }
 
-  async #play(input: UserInput, options: TurnOptions): Promise<TurnOutcome> {
-    const { id, edit, beforeSending, prepare, taken } = options
-    const { transcript, run, newId, isOpen, news } = this.parts
-    const isEdit = edit !== undefined
-    const isNamed = !isEdit && !input.audio
-    const message = { ...this.#message(id, input), isLeaving: true }
-    const wasRecorded = transcript.propose({ messages: [message], replaces: edit?.messageId })
-    const owner = run.begin(newId(), { isEdit })
+  async #play(message: TurnMessage, options: TurnOptions): Promise<TurnOutcome> {
+    const { id, runId } = message
+    const { edit, beforeSending, prepare } = options
+    const { transcript, run, clock, isOpen, news } = this.parts
+    const input = inputOfEntry(message)
+    const sought = edit ? { ...message, ...placeOf(edit.messageId, transcript.window.messages) } : message
+    const shown = { ...messageOf(id, input, clock.now()), isLeaving: true }
+    transcript.propose({ messages: [shown], replaces: edit?.messageId })
+    const owner = run.begin(runId, { isEdit: edit !== undefined })
     const task = new Task(() => isOpen() && run.owns(owner))
     const intake = this.parts.intake(owner, id)
-    const states = { hasLeft: false, isHandedOver: false, isOver: false }
-    const turn: Turn = { id, input, isEdit, isNamed, task, intake, wasRecorded, ...states }
+    const states = { hasLeft: false, isCut: false, isHandedOver: false, isWaiting: false, isOver: false }
+    const turn: Turn = { message: sought, input, options, task, intake, ...states }
     this.#turn = turn
 
     const onEvent = (event: unknown) => {
       const { isHeard } = owner
       const wasTaken = intake.hasProgress
       const own = intake.take(event)
-      if (own?.type === 'queued' || own?.type === 'inserted') {
-        turn.isHandedOver = true
-        this.#handOver(own, turn)
-      } else if (intake.hasProgress && !wasTaken) {
-        transcript.revise((messages) => withArrived(messages, id, isNamed))
-        taken?.()
-        if (run.stoppedRunIds.has(owner.runId)) news.begunAfterStop(owner.runId)
-      }
+      if (own?.type === 'queued' || own?.type === 'inserted') this.#handOver(own, turn)
+      else if (intake.hasProgress && !wasTaken) this.#arrives(turn)
       if (!isHeard) news.heard()
     }
     const play = async () => {
@@ -166,83 +162,109 @@ export class TurnRunner {
       task.check()
       if (prepare) {
         turn.input = await task.wait(prepare(input, task.isWanted))
-        transcript.revise((messages) => withContent(messages, this.#message(id, turn.input)))
+        transcript.revise((messages) => withContent(messages, messageOf(id, turn.input, clock.now())))
       }
       if (this.projectSaveUnconfirmed()) throw new Error(unsavedFoldersText)
-      return Promise.race([this.#send(turn, edit, onEvent), this.#askAfter(turn)])
+      const call = this.#send(turn, onEvent).catch((error) => this.#askOnceBack(turn, error))
+      return Promise.race([call, this.#askInSilence(turn)])
     }
-    let fate: DeliveryFate | undefined
+    let arrival: Arrival | false | undefined
     const failure = await failureOf(async () => {
-      fate = await this.#unlessStopped(turn, play(), options.stopped)
+      arrival = await this.#unlessStopped(turn, play())
     })
     intake.flush()
     owner.isStreaming = false
     turn.isOver = true
-    const outcome = await (fate ? this.#resolve(turn, fate) : this.#conclude(turn, failure))
+    const outcome = await this.#outcomeOf(turn, arrival, failure)
+    if (outcome === 'taken' && turn.isWaiting) return 'goes on'
     if (outcome !== 'refused') return outcome
     // Whoever has the conversation by then goes on with the message.
     if (!isOpen()) return 'unknown'
-    return run.stoppedRunIds.has(owner.runId) ? 'stopped' : 'refused'
+    return run.stoppedRunIds.has(runId) ? 'stopped' : 'refused'
+  }
+
+  #outcomeOf(turn: Turn, arrival: Arrival | false | undefined, failure: Failure | undefined) {
+    if (arrival) return this.#goOn(turn, arrival)
+    return arrival === false ? this.#lose(turn) : this.#conclude(turn, failure)
   }
 
   /** It may take long until a message leaves: whoever stops the turn doesn't wait for that, and may go away at once. */
-  #unlessStopped<T>(turn: Turn, work: Promise<T>, tellStopped = () => {}) {
+  #unlessStopped<T>(turn: Turn, work: Promise<T>) {
     const { run } = this.parts
     const { owner } = turn.intake
     let unfollow = () => {}
     const stopped = new Promise<never>((_, reject) => {
       unfollow = run.subscribe(() => {
         if (turn.task.isWanted()) return
-        if (run.stoppedRunIds.has(owner.runId) && !owner.isHeard) tellStopped()
+        if (run.stoppedRunIds.has(owner.runId) && !owner.isHeard) turn.options.stopped?.()
         if (!turn.hasLeft) reject(new Outdated())
       })
     })
     return Promise.race([work, stopped]).finally(unfollow)
   }
 
-  /** Settles when the computer is silent and can say, when asked, what became of the message. */
-  async #askAfter(turn: Turn): Promise<DeliveryFate> {
-    const { binding, history, clock, isOpen } = this.parts
-    const { id, isNamed, intake } = turn
-    const isSilent = () => isOpen() && !turn.isOver && !intake.owner.isHeard
-    const ask = async () => {
-      if (isNamed) return askAfterMessage(binding, id)
-      const status = await history.readStatus()
-      return status && (status.runId === intake.owner.runId ? 'inserted' : 'unknown')
-    }
+  #find = ({ message, input }: Turn) => this.parts.history.holds({ ...message, ...input })
+
+  /** Settles when the computer is silent and says, when asked, that nothing will come of the call. */
+  async #askInSilence(turn: Turn): Promise<Arrival | false> {
+    const { binding, run, clock, isOpen, news } = this.parts
+    const { owner } = turn.intake
+    const isSilent = () => isOpen() && !turn.isOver && !turn.isCut && !owner.isHeard
     for (;;) {
       await sleep(silenceMs, clock)
       if (!isSilent()) return new Promise(() => {})
       if (!turn.hasLeft) continue
       binding.checkLink()
-      const fate = await within(ask(), answerMs, clock)
-      const isKnown = fate === 'inserted' || fate === 'queued' || fate === 'unknown'
-      if (isKnown && isSilent()) return fate
+      const arrival = await this.#find(turn)
+      if (arrival === undefined || !isSilent()) continue
+      const isAtWork = arrival && arrival.in === 'turn'
+      if (!isAtWork) return arrival
+      // The assistant thinks, and its words will come.
+      run.hear(owner)
+      this.#arrives(turn)
+      news.heard()
     }
   }
 
-  /** The computer was asked, for it said nothing by itself. */
-  #resolve(turn: Turn, fate: DeliveryFate): TurnOutcome | Promise<TurnOutcome> {
-    const { run, transcript, news } = this.parts
-    const { id, isNamed, task, intake } = turn
-    const { runId } = intake.owner
-    if (fate === 'unknown') return this.#lose(turn)
-    if (fate === 'queued') this.#handOver({ type: 'queued', id }, turn)
-    else {
-      transcript.revise((messages) => withArrived(messages, id, isNamed))
-      transcript.settle(id)
+  /** The link went away before the computer said anything: it is asked as soon as it can be. */
+  async #askOnceBack(turn: Turn, error: unknown): Promise<Arrival | false> {
+    const { binding, clock, isOpen } = this.parts
+    if (!isLinkDownError(error) || !turn.hasLeft || turn.intake.hasProgress) throw error
+    turn.isCut = true
+    while (isOpen()) {
+      const arrival = binding.reach === 'there' ? await this.#find(turn) : undefined
+      if (arrival !== undefined) return arrival
+      await sleep(lookMs, clock)
     }
-    // What it told of the turn so far got lost: whoever finds the turn hears it all again.
-    if (task.isWanted()) run.end()
+    throw error
+  }
+
+  #arrives({ message: { id, runId }, input, options: { edit, taken }, intake }: Turn) {
+    const { run, transcript, news } = this.parts
+    intake.hasProgress = true
+    transcript.revise((messages) => withArrived(messages, id, !edit && !input.audio))
+    taken?.()
     if (run.stoppedRunIds.has(runId)) news.begunAfterStop(runId)
-    else news.othersGoOn()
-    return 'taken'
+  }
+
+  /** The computer has the message, but nothing of what it tells of the turn comes here: whoever finds it hears it anew. */
+  #goOn(turn: Turn, { in: place, id }: Arrival): TurnOutcome {
+    const { run, news } = this.parts
+    if (place === 'queue') this.#handOver({ type: 'queued', id }, turn)
+    else this.#arrives(turn)
+    if (turn.task.isWanted()) {
+      if (place === 'queue') run.end()
+      else run.release()
+    }
+    news.othersGoOn()
+    return place === 'queue' ? 'taken' : 'goes on'
   }
 
   /** Nothing comes any more of the turn: finds out whether the computer has the message. */
-  async #conclude(turn: Turn, failure: { error: unknown } | undefined): Promise<TurnOutcome> {
+  async #conclude(turn: Turn, failure: Failure | undefined): Promise<TurnOutcome> {
     const { transcript, run, history, isOpen, news } = this.parts
-    const { id, isEdit, task, intake } = turn
+    const { message, task, intake } = turn
+    const { id } = message
     const isLost = failure !== undefined && isLinkDownError(failure.error)
     let isTaken = intake.hasProgress || !failure
     if (!isOpen()) return isTaken ? 'taken' : 'unknown'
@@ -263,9 +285,8 @@ export class TurnRunner {
         // Somebody may be writing an answer to what it asks.
         if (isLost) run.release()
         else run.end()
-        if (isLost) transcript.settle(id)
         news.othersGoOn()
-        return 'taken'
+        return isLost ? 'goes on' : 'taken'
       }
       if (failure) this.#complain(turn, failure.error)
       transcript.settle(id)
@@ -273,11 +294,17 @@ export class TurnRunner {
       // A turn that ended before it began is nowhere but in the history, if at all.
       if (read && !intake.hasProgress) isTaken = false
       if (task.isWanted()) run.end()
-    } else if (!isEdit && !intake.hasProgress && !(failure?.error instanceof Outdated)) {
+      if (!read && isTaken) return 'goes on'
+    } else if (!intake.hasProgress && !(failure?.error instanceof Outdated)) {
       // Stopped before it showed a sign of life, and yet the computer may have it.
-      isTaken = (await history.holds({ id, ...turn.input })) ?? isTaken
+      const arrival = await this.#find(turn)
+      if (arrival === undefined && !turn.options.edit) {
+        transcript.withdraw(id)
+        return 'unknown'
+      }
+      isTaken = arrival !== false
     }
-    if (isTaken || turn.wasRecorded()) {
+    if (isTaken || history.isRecorded({ ...turn.message, ...turn.input })) {
       transcript.settle(id)
       return 'taken'
     }
@@ -292,24 +319,12 @@ export class TurnRunner {
     if (intake.failure === undefined) this.parts.run.fail(reason)
   }
 
-  /** The link went away, or the message got lost on it, before the computer said anything. */
-  async #lose({ id, input, isEdit, hasLeft, task, intake, wasRecorded }: Turn): Promise<TurnOutcome> {
-    const { transcript, run, history, isOpen, news } = this.parts
-    const isStopped = run.stoppedRunIds.has(intake.owner.runId)
+  /** The message never came to the computer. Nobody wants one brought that was stopped, or a rewritten one that late. */
+  #lose({ message: { id, runId }, options: { edit }, task }: Turn): TurnOutcome {
+    const { transcript, run } = this.parts
+    transcript.withdraw(id)
     if (task.isWanted()) run.end()
-    if (!isStopped && (!isEdit || !hasLeft)) {
-      transcript.withdraw(id)
-      return isEdit ? 'refused' : 'unknown'
-    }
-    transcript.settle(id)
-    news.othersGoOn()
-    // Nobody wants a message brought that was stopped, and what was written anew has no id to ask for.
-    const isThere = isEdit
-      ? await transcript.nextAnswer().then(wasRecorded)
-      : await history.holds({ id, ...input })
-    if (isThere) return 'taken'
-    if (isOpen()) transcript.withdraw(id)
-    return 'refused'
+    return edit || run.stoppedRunIds.has(runId) ? 'refused' : 'unknown'
   }
 
   /** Whether the assistant might work in other folders than the user chose; complains if so. */
@@ -320,9 +335,10 @@ export class TurnRunner {
     return isOpenSave
   }
 
-  async #send(turn: Turn, edit: TurnOptions['edit'], onEvent: (event: unknown) => void) {
+  async #send(turn: Turn, onEvent: (event: unknown) => void) {
     const { binding, history, cwd } = this.parts
-    const { id, input, isNamed, task, intake } = turn
+    const { message, input, task } = turn
+    const { edit } = turn.options
     const { text, images, imageRefs, audio, inputSource } = input
     const { ctl, host, id: sessionId, worldParams, modelScope, project, model } = binding
     ctl.acknowledgeSessionModelError(modelScope)
@@ -337,9 +353,9 @@ export class TurnRunner {
     await ctl.runOn(
       host,
       {
-        runId: intake.owner.runId,
+        runId: message.runId,
         sessionId,
-        ...(isNamed && { clientMessageId: id }),
+        ...(!edit && !audio && { clientMessageId: message.id }),
         ...(folder && { cwd: folder }),
         prompt: text,
         ...(source && { inputSource: source }),
@@ -357,18 +373,12 @@ export class TurnRunner {
     return undefined
   }
 
-  #message(id: string, { text, images = [], audio }: UserInput): SessionMessage {
-    const content: SessionMessagePart[] = [
-      ...(text ? [{ type: 'text' as const, text }] : []),
-      ...images,
-      ...(audio ? [audio] : []),
-    ]
-    return { id, role: 'user', content, createdAt: this.parts.clock.now() }
-  }
-
   /** Another turn runs on the computer, and the message joins or follows it. */
-  #handOver({ type, id: named, deliveryConsumed }: HandoverEvent, { id, input }: Turn) {
+  #handOver({ type, id: named, deliveryConsumed }: HandoverEvent, turn: Turn) {
     const { transcript, clock, news } = this.parts
+    const { message, input } = turn
+    const { id, runId } = message
+    turn.isHandedOver = true
     if (named !== id || input.audio) {
       if (type === 'queued') news.queuedUnnamed(id, input)
       return
@@ -380,8 +390,12 @@ export class TurnRunner {
       return news.messageRead(id)
     }
     transcript.withdraw(id)
-    const state: PendingMessageState = type === 'queued' ? 'queued' : 'sent'
-    news.handedOver({ ...input, id, state, wasTried: true, at: clock.now() })
+    turn.isWaiting = true
+    const place =
+      type === 'queued'
+        ? ({ state: 'queued', runId } as const)
+        : ({ state: 'sent', runId: undefined } as const)
+    news.handedOver({ ...message, ...input, ...place, wasTried: true, at: clock.now() })
   }
 
   #lacksCredits() {
@@ -392,17 +406,23 @@ export class TurnRunner {
     return findModel(ctl.hostedModels, model.model)?.creditsPerToken !== 0
   }
 
-  #creditsWarning(id: string, input: UserInput): SessionMessage[] {
+  #creditsWarning(message: PendingUserMessage): SessionMessage[] {
     const { newId, canRecharge, clock } = this.parts
     const text = canRecharge
       ? '⚠️ 官方积分不足，可在「我的」页点「充值」购买积分。'
       : '⚠️ 官方积分不足，请联系管理员充值。'
     return [
-      this.#message(id, input),
+      messageOf(message.id, message, clock.now()),
       { id: newId(), role: 'assistant', content: [{ type: 'text', text: tr(text) }], createdAt: clock.now() },
     ]
   }
 }
+
+/** Where a message has to stand that takes the place of an earlier one. */
+const placeOf = (replaces: string, messages: readonly SessionMessage[]) => ({
+  replaces,
+  after: messages[messages.findIndex(({ id }) => id === replaces) - 1]?.id,
+})
 
 /** The message as it leaves: with the words that were spoken, and its files named as the computer does. */
 const withContent = (messages: readonly SessionMessage[], { id, content }: SessionMessage) =>
@@ -420,7 +440,11 @@ const withArrived = (messages: readonly SessionMessage[], id: string, isNamed: b
       )
     : messages
 
-async function failureOf(work: () => Promise<unknown>): Promise<{ error: unknown } | undefined> {
+interface Failure {
+  error: unknown
+}
+
+async function failureOf(work: () => Promise<unknown>): Promise<Failure | undefined> {
   try {
     await work()
     return undefined

@@ -3,6 +3,7 @@ import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { kind, type Manners, plain } from '../testAssistant.ts'
 import { said } from '../testComputer.ts'
 import { TestPhoneInUse } from '../testPhoneInUse.ts'
 
@@ -52,9 +53,9 @@ const kinds: Record<string, Kind> = {
 
 /** One message and another right behind it, whatever happens to them. */
 class Sending {
-  readonly phone = new TestPhoneInUse()
-  readonly computer = this.phone.computer
-  window = this.phone.start()
+  readonly phone
+  readonly computer
+  window
   chat!: ConversationCoordinator
   /** Moments in which the screen didn't show the first message in exactly one place. */
   readonly troubles: string[] = []
@@ -62,7 +63,13 @@ class Sending {
   wasAside = false
   #at = 0
 
-  constructor(readonly kind: Kind) {
+  constructor(
+    readonly kind: Kind,
+    manners?: Manners,
+  ) {
+    this.phone = new TestPhoneInUse(manners)
+    this.computer = this.phone.computer
+    this.window = this.phone.start()
     this.computer.write(said('m0', 'Hello', 'assistant'))
   }
 
@@ -292,14 +299,21 @@ const events: Record<string, (sending: Sending, ms: number) => Promise<unknown>>
 /** So long after the tap; `MOMENTS="0 250 500"` plays others. */
 const moments = (process.env.MOMENTS ?? '100 1100 2100').split(' ').map(Number)
 
-const cells = Object.entries(events).flatMap(([event, happen]) =>
-  Object.entries(kinds).flatMap(([name, kind]) =>
-    (happen.length > 1 ? moments : [0]).map((ms) => [event, ms, name, happen, kind] as const),
+const computers = { 'tells what it does': kind, 'promises nothing': plain }
+
+const cells = Object.entries(computers).flatMap(([computer, manners]) =>
+  Object.entries(events).flatMap(([event, happen]) =>
+    Object.entries(kinds).flatMap(([name, kind]) =>
+      (happen.length > 1 ? moments : [0]).map(
+        (ms) => [event, ms, name, computer, { happen, kind, manners }] as const,
+      ),
+    ),
   ),
 )
 
-test.each(cells)('%s after %i ms: %s', async (_event, ms, _name, happen, kind) => {
-  const sending = new Sending(kind)
+test.each(cells)('%s after %i ms: %s, to a computer that %s', async (_event, ms, _name, _computer, cell) => {
+  const { happen, kind, manners } = cell
+  const sending = new Sending(kind, manners)
   await sending.open()
   await happen(sending, ms)
   await sending.pass(30_000)

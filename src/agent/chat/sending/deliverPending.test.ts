@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { HostReplyError } from '#relay/errors.ts'
 import { ConversationBinding } from '../ConversationBinding.ts'
 import type { PendingUserMessage } from '../model.ts'
-import { said, TestPhone } from '../testComputer.ts'
+import { TestPhone } from '../testComputer.ts'
 import { deliverPendingMessage } from './deliverPending.ts'
 
 const entry: PendingUserMessage = { id: 'p1', text: 'hello', state: 'unknown' }
@@ -64,42 +64,24 @@ test.each<[string, Partial<PendingUserMessage>, Answers, Partial<PendingUserMess
 
 test.each<[string, Answers]>([
   ['that doesn’t answer', { 'agent.deliverUserMessage': refuse('电脑端无响应（可能离线）') }],
-  ['that isn’t ready to say what it has', { 'agent.deliveryStatus': hostRefuses('still waking up') }],
   ['whose session is being deleted', { 'agent.deliverUserMessage': hostRefuses('会话正在删除') }],
 ])('a message to a computer %s is tried again later', async (_, answers) => {
   const { computer, storage } = new TestPhone()
   Object.assign(computer.answers, answers)
   const binding = new ConversationBinding(computer.ctl, { id: 's1', host: 'pc' }, storage)
-  expect(await deliverPendingMessage(binding, entry, { checkFirst: true })).toBe('not now')
+  expect(await deliverPendingMessage(binding, entry)).toBe('not now')
 })
 
-test('a message that the computer has is not sent again, and an old one is never asked twice', async () => {
+test.each([
+  ['doesn’t insert', {}, () => ({ inserted: false })],
+  ['can’t insert', {}, unknownMethod],
+  ['takes pictures of', { images: [image] }, unknownMethod],
+])('what an old computer %s while nothing runs begins a turn', async (_, fields, insert) => {
   const { computer, storage } = new TestPhone()
+  Object.assign(computer.answers, { 'agent.deliverUserMessage': unknownMethod, 'agent.insert': insert })
   const binding = new ConversationBinding(computer.ctl, { id: 's1', host: 'pc' }, storage)
-  computer.answers['agent.deliverUserMessage'] = unknownMethod
-  computer.answers['agent.deliveryStatus'] = unknownMethod
-  expect(await deliverPendingMessage(binding, entry, { checkFirst: true })).toBe('unanswerable')
-  delete computer.answers['agent.deliveryStatus']
-  computer.write(said('p1', 'hello'))
-  expect(await deliverPendingMessage(binding, entry, { checkFirst: true })).toBeUndefined()
-  expect(await deliverPendingMessage(binding, { ...entry, legacy: true }, { checkFirst: true })).toBe(
-    'unanswerable',
-  )
-  expect(computer.asked('agent.insert')).toEqual([])
-})
-
-test('a message that waits on the computer stays there when the user stops the assistant meanwhile', async () => {
-  const { computer, storage } = new TestPhone()
-  const binding = new ConversationBinding(computer.ctl, { id: 's1', host: 'pc' }, storage)
-  computer.answers['agent.deliveryStatus'] = () => ({ state: 'queued' })
-  let isStopped = false
-  const outcome = await deliverPendingMessage(binding, entry, {
-    checkFirst: true,
-    needsTurn: () => isStopped,
-    prepare: async (message) => {
-      isStopped = true
-      return message
-    },
-  })
-  expect(outcome).toEqual({ ...entry, state: 'queued' })
+  const bring = (isResting: boolean) =>
+    deliverPendingMessage(binding, { ...entry, ...fields }, { isResting: async () => isResting })
+  expect(await bring(true)).toBe('needs a turn')
+  expect(await bring(false)).toMatchObject({ state: 'rejected' })
 })

@@ -9,14 +9,12 @@ import { MayNotLeave } from './enclosures/MayNotLeave.ts'
 type DeliveryBinding = Pick<ConversationBinding, 'hostCommand' | 'ctl' | 'host' | 'id' | 'worldParams'>
 
 interface DeliveryOptions {
-  /** It was sent before, so the computer may have it. */
-  checkFirst?: boolean
-  /** Whether the conversation may have been cleared since it was sent; nothing when it can't be asked. */
-  mayBeCleared?: () => Promise<boolean | undefined>
   /** Whether the conversation that asked is still there. */
   stillCurrent?: () => boolean
   /** It mustn't begin anything by itself, or only a turn can take it; asked once more after all waits. */
   needsTurn?: () => boolean
+  /** Whether nothing runs there that an old computer could put it into. */
+  isResting?: () => Promise<boolean>
   /** Gives the message as it leaves, once what it carries has gone ahead. */
   prepare?: (entry: PendingUserMessage) => Promise<PendingUserMessage>
   /** Runs as it leaves. */
@@ -24,40 +22,26 @@ interface DeliveryOptions {
 }
 
 /**
- * "unanswerable": the computer can't say what became of a message, for it is too old or the history was cleared. "not
- * now": it can't be asked. "needs a turn": it doesn't have the message, and won't get it in this way. "may not leave":
+ * "not now": the computer can't be reached. "needs a turn": it doesn't get the message in this way. "may not leave":
  * neither, for the user said no.
  */
-type NotDelivered = 'unanswerable' | 'not now' | 'needs a turn' | 'may not leave'
+type NotDelivered = 'not now' | 'needs a turn' | 'may not leave'
 
-/**
- * Brings a message to the session, whether or not a turn runs there. The answer tells how it stands now; nothing when
- * the computer had it before.
- */
+/** Brings a message to the session, whether or not a turn runs there. The answer tells how it stands now. */
 export async function deliverPendingMessage(
   binding: DeliveryBinding,
   entry: PendingUserMessage,
   {
-    checkFirst = false,
-    mayBeCleared = async () => false,
     stillCurrent = () => true,
     needsTurn = () => false,
+    isResting = async () => false,
     prepare,
     leaves,
   }: DeliveryOptions = {},
-): Promise<PendingUserMessage | NotDelivered | undefined> {
-  if (entry.legacy && entry.state === 'unknown') return 'unanswerable'
+): Promise<PendingUserMessage | NotDelivered> {
   if (entry.legacy || entry.state === 'rejected') return entry
-  const known = checkFirst ? await askAfterMessage(binding, entry.id) : 'unknown'
-  if (known === 'inserted') return undefined
-  if (known === 'unanswerable' || known === 'not now') return known
-  // What it had and has no more was cancelled on another device, or went with the history.
-  const wasThere = entry.state !== 'unknown'
-  const isCleared = checkFirst && known === 'unknown' && (wasThere || (await mayBeCleared()))
-  if (isCleared === undefined || !stillCurrent()) return 'not now'
-  if (isCleared) return 'unanswerable'
-  const withoutBringing = known === 'queued' ? ({ ...entry, state: 'queued' } as const) : 'needs a turn'
-  if (needsTurn()) return withoutBringing
+  if (!stillCurrent()) return 'not now'
+  if (needsTurn()) return 'needs a turn'
   let ready = entry
   try {
     ready = (await prepare?.(entry)) ?? entry
@@ -66,22 +50,10 @@ export async function deliverPendingMessage(
     return isLinkDownError(error) ? 'not now' : { ...entry, state: 'rejected', reason: errorMessage(error) }
   }
   if (!stillCurrent()) return 'not now'
-  if (needsTurn()) return withoutBringing
+  if (needsTurn()) return 'needs a turn'
   if (!areImagesSound(ready)) return { ...ready, state: 'rejected' }
   leaves?.(ready)
-  return deliver(binding, ready, checkFirst)
-}
-
-/** Whether the computer has a message of this phone; whatever keeps it from answering may be over in a moment. */
-export async function askAfterMessage(
-  { ctl, host, id: sessionId, worldParams }: DeliveryBinding,
-  id: string,
-) {
-  try {
-    return await ctl.deliveryStatus(sessionId, id, worldParams.world, host)
-  } catch (error) {
-    return isUnknownMethodError(error) ? 'unanswerable' : 'not now'
-  }
+  return deliver(binding, ready, isResting)
 }
 
 const areImagesSound = ({ images = [], imageRefs = [] }: PendingUserMessage) =>
@@ -91,7 +63,7 @@ const areImagesSound = ({ images = [], imageRefs = [] }: PendingUserMessage) =>
 async function deliver(
   binding: DeliveryBinding,
   entry: PendingUserMessage,
-  checkFirst: boolean,
+  isResting: () => Promise<boolean>,
 ): Promise<PendingUserMessage | NotDelivered> {
   const { ctl, host, id: sessionId, worldParams } = binding
   const { id, text, images = [], imageRefs = [], audio } = entry
@@ -100,12 +72,15 @@ async function deliver(
   const message = [sessionId, text, id, worldParams.world, host, sentImages, imageRefs, inputSource] as const
   try {
     const { state, offered } = await ctl.deliverUserMessage(...message)
-    return { ...entry, state: state === 'inserted' || offered ? 'sent' : 'queued' }
+    // From now on the computer knows it by its id.
+    return { ...entry, runId: undefined, state: state === 'inserted' || offered ? 'sent' : 'queued' }
   } catch (error) {
     if (isUnknownMethodError(error)) {
-      if (checkFirst) return 'unanswerable'
       const hasImages = images.length > 0 || imageRefs.length > 0
-      return hasImages ? { ...entry, state: 'rejected' } : insertInOldWay(binding, entry, inputSource)
+      const inserted: PendingUserMessage = hasImages
+        ? { ...entry, state: 'rejected' }
+        : await insertInOldWay(binding, entry, inputSource)
+      return inserted.state === 'rejected' && (await isResting()) ? 'needs a turn' : inserted
     }
     return isRefusal(error) ? { ...entry, state: 'rejected', reason: errorMessage(error) } : 'not now'
   }

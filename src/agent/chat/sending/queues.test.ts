@@ -341,12 +341,12 @@ test('messages written without a link arrive in their order, however often the l
 })
 
 test.each([
-  ['neither', [{ text: 'hello', isAside: true }]],
-  ['history', []],
-  ['queue', []],
+  ['neither', ['hello'], [{ state: 'sent' }]],
+  ['history', [], []],
+  ['queue', [], [{ state: 'queued' }]],
 ])(
-  'an old computer shows where a message is, and when it is in %s the user decides',
-  async (place, waiting) => {
+  'an old computer shows where a message is: it leaves once more when it is in %s',
+  async (place, sent, waiting) => {
     const phone = new TestPhone()
     const { computer, clock } = phone
     computer.answers['agent.deliveryStatus'] = () => {
@@ -362,9 +362,10 @@ test.each([
     computer.cutLink()
     await clock.advance(10)
     computer.restoreLink()
-    await clock.advance(10)
-    expect(chat.pending.snapshot().items).toEqual([])
-    expect(chat.localQueue.snapshot().entries).toMatchObject(waiting)
+    await clock.advance(5000)
+    expect(computer.delivered.map(({ text }) => text)).toEqual(sent)
+    expect(chat.pending.snapshot().items).toMatchObject(waiting)
+    expect(chat.localQueue.snapshot().entries).toEqual([])
   },
 )
 
@@ -376,6 +377,7 @@ test('a conversation that is closed in mid-turn leaves alone what is written aft
   void first.send()
   await clock.advance(0)
   computer.runId = String(computer.runs[0]?.params.runId)
+  computer.answers['agent.deliveryStatus'] = ({ id }) => ({ state: id === 'p2' ? 'queued' : 'unknown' })
   first.localQueue.add('q1', { text: 'first' })
   first.close()
 
@@ -388,7 +390,7 @@ test('a conversation that is closed in mid-turn leaves alone what is written aft
   second.close()
   const third = await phone.open()
   expect(third.localQueue.snapshot().entries).toMatchObject([{ text: 'second' }])
-  expect(third.pending.snapshot().items).toMatchObject([{ id: 'p2' }])
+  expect(third.pending.snapshot().items).toMatchObject([{ text: 'one' }, { id: 'p2' }])
 })
 
 test('a stopped message that turns out to be lost doesn’t take the place of what was written since', async () => {
@@ -406,7 +408,7 @@ test('a stopped message that turns out to be lost doesn’t take the place of wh
   first.close()
   const second = await phone.open()
   second.draft.write('two')
-  await clock.advance(20_000)
+  await clock.advance(60_000)
   second.close()
   const { draft, localQueue } = await phone.open()
   expect(draft.snapshot().text).toBe('two')

@@ -153,7 +153,7 @@ test('a message is on its way until the computer has said something of it', asyn
 
 test.each([
   ['never came', false],
-  ['it has, though its answer got lost', true],
+  ['it thinks about', true],
 ])('after some seconds of silence the computer is asked for a message that %s', async (_, hasIt) => {
   const phone = new TestPhone()
   const { computer, clock } = phone
@@ -161,16 +161,14 @@ test.each([
   say(chat, 'hello')
   await clock.advance(100)
   const [run] = computer.runs
-  if (hasIt) {
-    computer.runId = String(run?.params.runId)
-    computer.write(said(String(run?.params.clientMessageId), 'hello'))
-  }
-  await clock.advance(5000)
+  if (hasIt) computer.runId = String(run?.params.runId)
+  await clock.advance(10_000)
   expect(arrived(computer)).toEqual(hasIt ? [] : ['hello'])
   expect(chat.draft.snapshot().text).toBe('')
-  // Nothing of the turn was heard, so it is followed from where it stands.
-  expect(computer.subscriptions).toHaveLength(hasIt ? 1 : 0)
-  expect(shown(chat)).toEqual(hasIt ? ['hello'] : [])
+  expect([chat.run.running, shown(chat)]).toEqual(hasIt ? [true, ['hello']] : [false, []])
+  run?.emit({ type: 'message-start', messageId: 'a1' }, { type: 'text-delta', text: 'Hi' })
+  await clock.advance(100)
+  expect(chat.run.snapshot().live?.blocks.length ?? 0).toBe(hasIt ? 1 : 0)
 })
 
 test.each([
@@ -313,7 +311,7 @@ test.each([
   await clock.advance(1000)
   expect(chat.draft.snapshot().text).toBe('')
   computer.restoreLink()
-  await clock.advance(1000)
+  await clock.advance(3000)
   expect(arrived(computer)).toEqual(sent)
   expect(chat.draft.snapshot().text).toBe('')
 })
@@ -334,7 +332,7 @@ test.each([
   phone.outbox = outbox
 
   const second = await phone.open()
-  await clock.advance(100)
+  await clock.advance(1000)
   expect([...arrived(computer), ...begun(computer)]).toEqual(['hello'])
   expect(second.draft.snapshot().text).toBe('')
 })

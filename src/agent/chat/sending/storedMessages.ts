@@ -16,11 +16,15 @@ export function storedForm(entry: PendingUserMessage) {
 function readPendingMessage(value: unknown): PendingUserMessage | undefined {
   const input = readStoredInput(value)
   if (!input) return undefined
-  const { state, legacy, at, reason, wasTried, isStopped, after, history } = value as Record<string, unknown>
+  const { state, legacy, at, reason, wasTried, runId, isStopped, after, history } = value as Record<
+    string,
+    unknown
+  >
   return {
     ...input,
     ...(states.includes(state) && { state: state as PendingMessageState }),
     ...(wasTried === true && { wasTried }),
+    ...(typeof runId === 'string' && { runId }),
     ...(isStopped === true && { isStopped }),
     ...(typeof after === 'string' && { after }),
     ...(typeof history === 'string' && { history }),

@@ -4,6 +4,7 @@ import { seededRandom } from '#im/data/send/testTroubles.ts'
 import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { settled } from '#platform/manualClock.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { kind, type Manners, plain } from '../testAssistant.ts'
 import { said } from '../testComputer.ts'
 import { TestPhoneInUse } from '../testPhoneInUse.ts'
 
@@ -11,6 +12,7 @@ const steps = 60
 /** Between two steps. */
 const pauses = [0, 0, 20, 60, 150, 300, 600, 1100, 2100, 4000]
 const fingerMs = 300
+const answerMs = 1000
 /** What hasn't left after so many of them never does. */
 const mostTries = 30
 
@@ -47,8 +49,8 @@ interface Visit {
 
 /** Somebody who writes, sends, stops, leaves and returns as it comes, at times in another window. */
 class Story {
-  readonly #phone = new TestPhoneInUse()
-  #here: Visit = { window: this.#phone.start() }
+  readonly #phone
+  #here: Visit
   #there: Visit | undefined
   readonly #random: () => number
   readonly #made: string[] = []
@@ -64,8 +66,10 @@ class Story {
   /** For whoever looks into a story that went wrong. */
   readonly told: string[] = []
 
-  constructor(seed: number) {
+  constructor(seed: number, manners: Manners) {
     this.#random = seededRandom(seed)
+    this.#phone = new TestPhoneInUse(manners)
+    this.#here = { window: this.#phone.start() }
     this.#phone.computer.write(said('m0', 'Hello', 'assistant'))
   }
 
@@ -96,7 +100,8 @@ class Story {
       const word = this.#make()
       if (isAside) this.#stopped.push(word)
       chat.edits.keep(id, { text: `${typed} ${word}` })
-      await chat.saveQueuedEdit(id)
+      void chat.saveQueuedEdit(id)
+      await this.#phone.clock.advance(answerMs)
     },
     speak: async (chat: ConversationCoordinator) => {
       const number = this.#make()
@@ -245,10 +250,15 @@ const seeds = count
   ? Array.from({ length: count }, (_, at) => first + at)
   : [17, 251, 317, 396, 700_023, 720_016, 730_044, 740_010, 740_022, 740_029, 740_033]
 
-test.each(seeds)(
-  'in story %i each message is heard once, and the composer holds what was typed last',
-  async (seed) => {
-    const story = new Story(seed)
+const stories = seeds.flatMap((seed) => [
+  [seed, 'tells what it does', kind] as const,
+  [seed, 'promises nothing', plain] as const,
+])
+
+test.each(stories)(
+  'in story %i with a computer that %s each message is heard once, and the composer holds what was typed last',
+  async (seed, _, manners) => {
+    const story = new Story(seed, manners)
     const end = await story.play()
     expect(end, story.told.join('\n')).toEqual(story.wanted)
   },

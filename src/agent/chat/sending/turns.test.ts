@@ -184,7 +184,7 @@ test('a new session begins with a turn whatever becomes of the link, for only a 
   void chat.send()
   await clock.advance(10)
   computer.restoreLink()
-  await clock.advance(100)
+  await clock.advance(3000)
   expect(computer.delivered).toEqual([])
   expect(computer.runs.map(({ params }) => [params.prompt, params.cwd])).toEqual([
     ['hello', '/home/ann/site'],
@@ -208,7 +208,7 @@ test.each([
   if (hasIt) computer.write(said(String(run?.params.clientMessageId), 'hello'))
   void chat.stop()
   run?.fail(new RelayLinkError('连接已断开'))
-  await clock.advance(10)
+  await clock.advance(1000)
   expect(chat.draft.snapshot().text).toBe(left)
   expect(chat.transcript.snapshot().messages.map(visibleText)).toEqual(hasIt ? ['hello'] : [])
   expect(chat.pending.snapshot().items).toEqual([])

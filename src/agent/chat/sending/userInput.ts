@@ -2,7 +2,7 @@ import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
 import type { ImageRef } from '#shared/media/imageRef.ts'
 import { isRecord, readRows } from '#shared/records.ts'
 import { readAudioPart, readPart } from '#shared/transcript/readMessage.ts'
-import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+import type { ImagePart, SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { UserInput } from '../model.ts'
 
 /** Whether there is anything to send. */
@@ -24,6 +24,18 @@ export const inputOfEntry = ({
   ...(audio && { audio }),
   ...(voiceId && { voiceId }),
   ...(inputSource && { inputSource }),
+})
+
+/** The message as it will stand in the conversation. */
+export const messageOf = (
+  id: string,
+  { text, images = [], audio }: UserInput,
+  createdAt: number,
+): SessionMessage => ({
+  id,
+  role: 'user',
+  content: [...(text ? [{ type: 'text' as const, text }] : []), ...images, ...(audio ? [audio] : [])],
+  createdAt,
 })
 
 /** Reads what the phone itself has stored; the rest of the entry is the reader's. */

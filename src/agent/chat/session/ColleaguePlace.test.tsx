@@ -31,20 +31,24 @@ async function open(colleagueId = 'mia') {
   return { place, told, close }
 }
 
-test('a colleague has moved once it has arrived, and stays away until it comes back', async () => {
+test('a colleague has moved once its row names another computer, unless it is on its way there', async () => {
   const { place, told, close } = await open()
   expect(await told(mia)).toBeUndefined()
   expect(await told({ ...mia, migration: { ...migration, state: 'prepared' } })).toBeUndefined()
-  expect(await told({ ...mia, hostId: 'mac' })).toBeUndefined()
-  expect(await told({ ...mia, hostId: 'mac', migration: { ...migration, sessionId: 's2' } })).toBeUndefined()
+  expect(
+    await told({ ...mia, hostId: 'mac', migration: { ...migration, state: 'prepared' } }),
+  ).toBeUndefined()
+  expect(await place.hasMoved()).toBe(false)
   expect(await told({ ...mia, hostId: 'mac', migration })).toBe('mac')
-  expect(await told({ ...mia, hostId: 'mac' })).toBe('mac')
   relay.replies[list] = 500
   await rosterFor(relay.ctl as never).refreshColleagueList()
   expect(place.snapshot().moved?.hostId).toBe('mac')
   expect(await told(mia)).toBeUndefined()
+  // The relay forgets the move after a while, which a phone may have slept through.
+  expect(await told({ ...mia, hostId: 'mac' })).toBe('mac')
   close()
   expect(place.snapshot().id).toBeUndefined()
+  expect(await place.hasMoved()).toBe(true)
 })
 
 test('a colleague is gone only when the relay says so', async () => {

@@ -58,14 +58,29 @@ export class ColleaguePlace extends Store<ColleaguePlaceView> {
     return this.#roster.snapshot().rows.find((row) => row.id === id && row.sessionId === this.binding.id)
   }
 
+  /** The conversation is with a colleague, or nobody can tell yet. */
+  get isOne() {
+    if (this.binding.world === 'workspace') return false
+    return this.#roster.snapshot().loading || this.#rowOfSession() !== undefined
+  }
+
+  /** Whether the colleague works on another computer by now. */
+  async hasMoved() {
+    await this.#roster.refreshColleagueList()
+    const row = this.#rowOfSession()
+    return row !== undefined && this.#isElsewhere(row)
+  }
+
+  #rowOfSession = () => this.#roster.snapshot().rows.find(({ sessionId }) => sessionId === this.binding.id)
+
   #follow = () => {
     const row = this.#row()
-    this.change({ person: row })
-    const isElsewhere = row !== undefined && row.hostId !== '' && row.hostId !== this.binding.host
-    if (!isElsewhere) return this.change({ moved: undefined })
-    const { state, sessionId, targetHostId } = row.migration ?? {}
-    const hasArrived = state === 'committed' && sessionId === this.binding.id && targetHostId === row.hostId
-    // The relay forgets the move after a while; the colleague stays where it is.
-    if (hasArrived || this.snapshot().moved) this.change({ moved: row })
+    this.change({ person: row, moved: row && this.#isElsewhere(row) ? row : undefined })
+  }
+
+  /** Its row may name the other computer before it has arrived there. */
+  #isElsewhere({ hostId, migration }: AiColleague) {
+    const isOnItsWay = migration?.state === 'prepared' && migration.targetHostId === hostId
+    return hostId !== '' && hostId !== this.binding.host && !isOnItsWay
   }
 }

@@ -106,6 +106,7 @@ export class HistorySync extends Store<SyncView> {
       // A turn may have begun in this very moment, of which the answer knows nothing.
       task.check()
       const isIdle = status?.inProgress === false
+      if (isIdle) transcript.settle()
       if (fetched?.kind === 'missing') {
         if (isIdle) await this.#forgetSession(generation, task)
         // A turn may have begun meanwhile, which isn't lost.
@@ -218,6 +219,7 @@ export class HistorySync extends Store<SyncView> {
     const { history, transcript, run, clock } = this.parts
     const generation = transcript.windows.next()
     const fetched = await this.#fetch(phase, task, () => history.fetchTranscriptWindow())
+    if (endsRun) transcript.settle()
     const changes = fetched?.kind === 'record' ? fetched : undefined
     const record = fetched?.kind === 'unchanged' ? transcript.currentWindowRecord : changes?.record
     const isShown =

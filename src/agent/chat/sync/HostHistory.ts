@@ -1,16 +1,20 @@
-import type { Clock } from '#platform/clock.ts'
+import { type Clock, sleep } from '#platform/clock.ts'
+import { isUnknownMethodError } from '#relay/errors.ts'
 import { parseQueueList } from '#shared/hosts/queueDrain.ts'
-import { isRecord } from '#shared/records.ts'
+import { isRecord, readRows } from '#shared/records.ts'
 import { applySessionSync, buildSyncCursor, sessionSyncTail } from '#shared/sync/sessionSync.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { PendingUserMessage, TranscriptFetchResult } from '../model.ts'
-import { isRecordingIn } from '../sending/enclosures/isRecordingIn.ts'
+import { readQueueItem } from '../sending/HostQueue.ts'
 import { readTranscript } from '../transcript/readTranscript.ts'
 import { historyOf, logWindow, type TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { within } from '../waits.ts'
+import { SentMessages } from './SentMessages.ts'
 
 const copyReadMs = 1500
+/** Until a computer that seems to rest is asked once more, for a turn may just begin. */
+const statusAgainMs = 800
 /** So much may the clocks of phone and computer differ. */
 const clockLeewayMs = 60 * 60_000
 
@@ -19,6 +23,18 @@ export interface HostRun {
   inProgress: boolean
   /** Empty when the computer doesn't name it. */
   runId: string
+}
+
+/** Where the computer has a message of this phone, and under which id. */
+export interface Arrival {
+  in: 'queue' | 'turn' | 'history'
+  id: string
+}
+
+/** A message of which this phone wants to know what became of it. */
+export interface SoughtMessage extends PendingUserMessage {
+  /** The earlier message that it was to take the place of. */
+  replaces?: string
 }
 
 interface HostHistoryParts {
@@ -33,6 +49,7 @@ interface HostHistoryParts {
 export class HostHistory {
   /** The phone's own copy is being read: with it, less has to be fetched. */
   copyRead: Promise<unknown> | undefined
+  readonly sent = new SentMessages()
 
   constructor(private readonly parts: HostHistoryParts) {}
 
@@ -74,20 +91,80 @@ export class HostHistory {
     return { kind: 'record', record, replace: synced.replace }
   }
 
-  /** Whether the computer has a message of this phone, if only in its queue; nothing when it can't be asked. */
-  async holds({ id, text, audio }: Pick<PendingUserMessage, 'audio' | 'id' | 'text'>) {
+  /** Where the computer has a message of this phone; false when it surely never came, nothing when nobody can tell. */
+  async holds(sought: SoughtMessage): Promise<Arrival | false | undefined> {
+    try {
+      return await this.#find(sought)
+    } catch {
+      return undefined
+    }
+  }
+
+  /** Looks in the order in which messages move, so that none slips by. */
+  async #find(sought: SoughtMessage): Promise<Arrival | false | undefined> {
+    const { ctl, host, id: sessionId, world, worldParams } = this.parts.binding
+    const { id, runId, state, legacy } = sought
+    const delivery = await unlessTooOld(ctl.deliveryStatus(sessionId, id, worldParams.world, host))
+    if (delivery === 'inserted') return { in: 'history', id }
+    if (delivery === 'queued') return { in: 'queue', id }
+    // It only speaks for what it was handed without a turn.
+    if (delivery && !runId) return false
+    const { items } = parseQueueList(await this.#ask('queue.list', { sessionId, world }))
+    const waiting = readRows(items, readQueueItem).find((item) => this.sent.isSame(item, sought))
+    if (waiting) return { in: 'queue', id: waiting.id }
+    const run = await this.#settledRun()
+    if (run.inProgress && run.runId && run.runId === runId) return { in: 'turn', id }
+    const stored = await this.#findStored(sought)
+    if (stored) return { in: 'history', id: stored }
+    const mayBeIts = run.inProgress && (!run.runId || state === 'queued' || legacy === true)
+    return mayBeIts ? undefined : false
+  }
+
+  /** Whether the history shows the message, as it was last read. */
+  isRecorded(sought: SoughtMessage) {
+    const { messages } = this.parts.transcript.window
+    if (sought.replaces) return !messages.some(({ id }) => id === sought.replaces)
+    return this.sent.findIn(messages, sought) !== undefined
+  }
+
+  #ask(method: string, params: object) {
+    return unlessTooOld(this.parts.binding.hostCommand(method, params))
+  }
+
+  async #settledRun() {
+    const { binding, clock } = this.parts
+    const ask = async () => {
+      const reply = await this.#ask('agent.status', { sessionId: binding.id, ...binding.worldParams })
+      const run = reply === undefined ? { inProgress: false, runId: '' } : readRun(reply)
+      if (!run) throw new Error('no status')
+      return run
+    }
+    const run = await ask()
+    if (run.inProgress) return run
+    await sleep(statusAgainMs, clock)
+    return ask()
+  }
+
+  /** The message's id in the history, which is read back to where the message must stand. */
+  async #findStored(sought: SoughtMessage) {
     const { binding, transcript } = this.parts
-    // A recording that begins a turn gets another id there: the queue tells only its words, without which none leaves.
-    const hasWords = audio?.transcription?.status === 'completed'
-    const isWaiting = (item: unknown) =>
-      isRecord(item) && (item.id === id || (hasWords && item.text === text))
-    const place = { sessionId: binding.id, world: binding.world }
-    // First the queue, for messages go from there into the transcript.
-    const queue = await binding.hostCommand('queue.list', place).catch(() => undefined)
-    if (parseQueueList(queue).items.some(isWaiting)) return true
-    const read = await this.fetchTranscriptWindow().catch(() => undefined)
-    const { messages = [] } = read?.kind === 'record' ? read.record : transcript.window
-    return read && messages.some((message) => message.id === id || isRecordingIn(message, audio))
+    const { after, replaces, at = 0 } = sought
+    const isBefore = ({ id, createdAt = at }: SessionMessage) =>
+      id === after || (!replaces && createdAt < at - clockLeewayMs)
+    const read = await this.fetchTranscriptWindow()
+    let record = read.kind === 'record' ? read.record : transcript.currentWindowRecord
+    if (read.kind === 'missing') record = undefined
+    for (let messages: readonly SessionMessage[] = []; ; ) {
+      messages = [...(record?.messages ?? []), ...messages]
+      if (messages.some(({ id }) => id === replaces)) return undefined
+      const stored = replaces ? undefined : this.sent.findIn(messages, sought)
+      if (stored) return stored.id
+      const msgOffset = record?.msgOffset ?? 0
+      if (msgOffset === 0 || messages.some(isBefore)) return replaces && sought.id
+      const page = { id: binding.id, before: msgOffset, limit: sessionSyncTail, ...binding.worldParams }
+      record = readTranscript(await binding.hostCommand('sessions.get', page))
+      if (!record?.messages?.length) throw new Error('no page')
+    }
   }
 
   /** Whether the conversation may have been cleared since a message left; nothing when the computer can't be asked. */
@@ -111,9 +188,7 @@ export class HostHistory {
   async readStatus(): Promise<HostRun | undefined> {
     const { binding } = this.parts
     const request = { sessionId: binding.id, ...binding.worldParams }
-    const reply = await binding.hostCommand('agent.status', request).catch(() => undefined)
-    if (!isRecord(reply) || typeof reply.inProgress !== 'boolean') return undefined
-    return { inProgress: reply.inProgress, runId: typeof reply.runId === 'string' ? reply.runId : '' }
+    return readRun(await binding.hostCommand('agent.status', request).catch(() => undefined))
   }
 
   /** A cloud assistant that sends whole transcripts only knows whole streams too. */
@@ -121,6 +196,18 @@ export class HostHistory {
     const { binding, takesDeltas } = this.parts
     return !(binding.isCloudHost && binding.world === 'workspace') || takesDeltas()
   }
+}
+
+/** The answer of a computer; nothing from one that doesn't know the question. */
+const unlessTooOld = <Answer>(answer: Promise<Answer>) =>
+  answer.catch((error: unknown) => {
+    if (isUnknownMethodError(error)) return undefined
+    throw error
+  })
+
+function readRun(reply: unknown): HostRun | undefined {
+  if (!isRecord(reply) || typeof reply.inProgress !== 'boolean') return undefined
+  return { inProgress: reply.inProgress, runId: typeof reply.runId === 'string' ? reply.runId : '' }
 }
 
 function readWhole(reply: unknown): TranscriptFetchResult {

@@ -67,7 +67,8 @@ export class TranscriptStore extends Store<TranscriptView> {
     })
     this.#window = window
     this.#record = cached?.record
-    this.#proposals = arrived.map((proposal) => ({ ...proposal, isSettled: true }))
+    const knownIds = new Set(window.messages.map(({ id }) => id))
+    this.#proposals = arrived.map((proposal) => ({ ...proposal, knownIds, isSettled: false }))
   }
 
   /** The confirmed messages. */
@@ -211,20 +212,18 @@ export class TranscriptStore extends Store<TranscriptView> {
     this.change({ shownCount })
   }
 
-  /** Shows what the user sent, until the computer has it; the answer tells whether it does. */
-  propose(proposal: Proposal): () => boolean {
+  /** Shows what the user sent, until the computer has it. */
+  propose(proposal: Proposal) {
     const isWindowKnown = this.hasAnswer || proposal.replaces !== undefined
     const knownIds = isWindowKnown ? new Set(this.#window.messages.map(({ id }) => id)) : undefined
-    const shown = { ...proposal, knownIds, isSettled: false }
-    this.#propose([...this.#proposals, shown])
-    return () => hasNewUserText(shown, this.#window.messages)
+    this.#propose([...this.#proposals, { ...proposal, knownIds, isSettled: false }])
   }
 
-  /** The turn is over: the next answer of the computer takes the place of what was shown. */
-  settle(messageId: string) {
+  /** The turn is over, or nothing runs at all: the next answer of the computer takes the place of what was shown. */
+  settle(messageId?: string) {
     this.#propose(
       this.#proposals.map((proposal) =>
-        holds(proposal, messageId) ? { ...proposal, isSettled: true } : proposal,
+        messageId === undefined || holds(proposal, messageId) ? { ...proposal, isSettled: true } : proposal,
       ),
     )
   }

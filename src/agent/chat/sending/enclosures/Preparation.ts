@@ -64,6 +64,15 @@ export class Preparation {
     }
   }
 
+  /** Lets go of what somebody else has brought to the computer meanwhile. */
+  follow(before: UserInput, now: UserInput) {
+    const { draft, voice } = this.parts
+    const left = filesOnPhone(now.text)
+    draft.letGoOfFiles(filesOnPhone(before.text).filter((id) => !left.includes(id)))
+    const voiceId = recordingOnPhone(before.audio?.source)
+    if (voiceId && !recordingOnPhone(now.audio?.source)) void voice.letGo(voiceId)
+  }
+
   /** Names the files as the computer does, once it has them. */
   async #withFiles<Input extends UserInput>(
     id: string,

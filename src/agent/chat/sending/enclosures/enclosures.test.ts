@@ -122,9 +122,9 @@ test('the upload of large photos goes on when their conversation is left, and en
   const signals: (AbortSignal | undefined)[] = []
   const uploadSlowly = async (...[files, target, options, host]: SlowUpload) => {
     signals.push(options.signal)
-    for (let completed = 0; completed < 5; completed++) {
+    for (let completed = 0; completed < 8; completed++) {
       await sleep(1000, clock)
-      options.onProgress?.({ phase: 'uploading', completed, total: 5, uploadedBytes: 0, totalBytes: 0 })
+      options.onProgress?.({ phase: 'uploading', completed, total: 8, uploadedBytes: 0, totalBytes: 0 })
       options.signal?.throwIfAborted()
     }
     return uploadImages([...files], target, options, host)
@@ -136,8 +136,8 @@ test('the upload of large photos goes on when their conversation is left, and en
   first.close()
   await clock.advance(1000)
   const chat = await phone.open()
-  await clock.advance(1500)
-  expect(chat.notices.snapshot().progress).toBe('正在上传图片 (3/5)…')
+  await clock.advance(2500)
+  expect(chat.notices.snapshot().progress).toBe('正在上传图片 (4/8)…')
   await clock.advance(10_000)
   expect(arrived(computer)).toEqual(['look+'])
 

@@ -74,7 +74,8 @@ async function uploadVideo(
   const problem =
     !isFromLibrary && checkVideoExport({ name, mime, size, videoPolicy: 'original-bytes' }, 'original')
   if (problem) throw new UnfitFile(problem)
-  return uploadImFileRef({ auth: lastingAuth(ctl), file, onPct: onPercent, signal, resumeKey: id })
+  const auth = lastingAuth(ctl)
+  return uploadImFileRef({ auth, file, keepsPlace: true, onPct: onPercent, signal, resumeKey: id })
 }
 
 const unreadable = (reason = '', detail?: string) =>
