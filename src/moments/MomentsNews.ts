@@ -2,7 +2,7 @@ import type { Messaging } from '#im/data/Messaging.ts'
 import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
 import type { Surroundings } from '#im/data/surroundings.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import { finiteNumber } from '#shared/records.ts'
+import { countOf, finiteNumber } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { onlineAgain } from './onlineAgain.ts'
 
@@ -79,7 +79,7 @@ export class MomentsNews extends Store<MomentsBadge> {
     if (!reply?.ok || run !== this.#run) return
     const { latestAt, notices, unseen } = reply.ok
     this.change({ notices: countOf(notices), unseen: this.#areSeen ? 0 : countOf(unseen) })
-    const newest = countOf(latestAt)
+    const newest = finiteNumber(latestAt) ?? 0
     if (!this.#areSeen || countOf(unseen) === 0 || newest === this.#markedAgain) return
     this.#markedAgain = newest
     this.#markMomentsSeen(newest)
@@ -100,8 +100,6 @@ export class MomentsNews extends Store<MomentsBadge> {
     void this.signIn.ask('POST', '/app/im/moments/seen', { body: { at } })
   }
 }
-
-const countOf = (value: unknown) => Math.max(0, finiteNumber(value) ?? 0)
 
 const made = new WeakMap<MessagingSignIn, MomentsNews>()
 

@@ -14,6 +14,12 @@ export const filledText = (value: unknown) => (typeof value === 'string' && valu
 /** The text; an empty one if it is none. */
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
+/** The text, the empty one included, unless it is none at all. */
+export const givenText = (value: unknown) => (typeof value === 'string' ? value : undefined)
+
+/** A text, or a number as one; an empty text if it is neither. */
+export const scalarText = (value: unknown) => (typeof value === 'number' ? String(value) : textOf(value))
+
 /** An id as text: some servers number their records. */
 export const idOf = (value: unknown) => (typeof value === 'number' ? String(value) : filledText(value))
 
@@ -41,3 +47,10 @@ export const readRows = <Row>(rows: unknown, read: (row: unknown) => Row | undef
 export const trimmedText = (value: unknown) => (typeof value === 'string' && value.trim()) || undefined
 
 export const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
+
+/** The count, unless it is none: a part of one isn't either. */
+export const givenCount = (value: unknown) => (isCount(value) ? value : undefined)
+
+/** How many there are, in whole numbers; 0 if nobody can tell. */
+export const countOf = (value: unknown) =>
+  isNumberBetween(value, 0, Number.MAX_SAFE_INTEGER) ? Math.floor(value) : 0

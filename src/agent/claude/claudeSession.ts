@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, finiteNumber, isCount, isRecord, readRows, textOf } from '#shared/records.ts'
+import { countOf, filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
@@ -83,7 +83,7 @@ export function readClaudeSession(value: unknown): ClaudeSession | undefined {
     id,
     title: givenName(value.title) ?? '',
     cwd: textOf(value.cwd),
-    messageCount: isCount(value.messageCount) ? value.messageCount : 0,
+    messageCount: countOf(value.messageCount),
     updatedAt: readMoment(value.updatedAt),
     model: filledText(value.model),
     effort: readClaudeEffort(value.effort),

@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
-import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
+import { filledText, finiteNumber, isRecord, scalarText } from '#shared/records.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 
 const statuses = ['queued', 'running', 'done', 'failed'] as const
@@ -28,28 +28,26 @@ export interface Delegation {
   updatedAt: number
 }
 
-const textOf = (value: unknown) =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
-const nameOf = (value: unknown) => withoutDirectionMarks(textOf(value))
+const nameOf = (value: unknown) => withoutDirectionMarks(scalarText(value))
 const numberOf = (value: unknown) => finiteNumber(value) ?? 0
 
 /** A row of the relay; one without an id can't be used. */
 export function normalizeDelegation(value: unknown): Delegation {
   const row = isRecord(value) ? value : {}
   return definedFields({
-    id: textOf(row.id),
+    id: scalarText(row.id),
     from: {
-      hostId: textOf(row.fromHostId),
-      sessionId: textOf(row.fromSessionId),
+      hostId: scalarText(row.fromHostId),
+      sessionId: scalarText(row.fromSessionId),
       world: row.fromWorld === 'code' ? ('code' as const) : ('workspace' as const),
     },
     fromLabel: nameOf(row.fromLabel),
-    colleagueId: textOf(row.colleagueId),
+    colleagueId: scalarText(row.colleagueId),
     colleagueName: nameOf(row.colleagueName),
     colleagueTitle: nameOf(row.colleagueTitle),
-    toHostId: textOf(row.toHostId),
-    toSessionId: textOf(row.toSessionId),
-    task: textOf(row.task),
+    toHostId: scalarText(row.toHostId),
+    toSessionId: scalarText(row.toSessionId),
+    task: scalarText(row.task),
     fromChannel: filledText(row.fromChannel),
     status: statuses.find((status) => status === row.status) ?? 'queued',
     outcome: outcomes.find((outcome) => outcome === row.outcome),

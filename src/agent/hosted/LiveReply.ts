@@ -1,4 +1,4 @@
-import { filledText } from '#shared/records.ts'
+import { filledText, textOf } from '#shared/records.ts'
 import type { TopChatStreamEvent } from './readChatStream.ts'
 
 export interface LiveReplyView {
@@ -9,8 +9,6 @@ export interface LiveReplyView {
 }
 
 type Event = TopChatStreamEvent['event']
-
-const textOf = ({ text }: Event) => (typeof text === 'string' ? text : '')
 
 /** The reply that is being written, as far as it has come. */
 export class LiveReply {
@@ -44,11 +42,11 @@ export class LiveReply {
   take(event: Event): boolean {
     switch (event.type) {
       case 'text-delta':
-        this.#text += textOf(event)
+        this.#text += textOf(event.text)
         return true
       case 'think-delta':
         if (this.#reasoning && this.#hasUsedTool) this.#reasoning += '\n\n'
-        this.#reasoning += textOf(event)
+        this.#reasoning += textOf(event.text)
         this.#hasUsedTool = false
         return true
       case 'tool-start':

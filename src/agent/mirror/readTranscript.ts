@@ -1,11 +1,8 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
+import { filledText, finiteNumber, givenCount, isRecord } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import { readFusionRuns, readMessage, readTodos } from '#shared/transcript/readMessage.ts'
 import type { SessionColleague, StoredFusionRun, TranscriptWindow } from './transcriptWindow.ts'
-
-export const countOf = (value: unknown) =>
-  Number.isSafeInteger(value) && Number(value) >= 0 ? Number(value) : undefined
 
 /** A session's transcript as its computer tells it or the phone has kept it; nothing when there is no such session. */
 export function readTranscript(value: unknown): TranscriptWindow | undefined {
@@ -21,14 +18,14 @@ export function readTranscript(value: unknown): TranscriptWindow | undefined {
     modelRevision: finiteNumber(value.modelRevision),
     colleague: readColleague(value.colleague),
     colleagueId: filledText(value.colleagueId),
-    revision: countOf(value.revision),
+    revision: givenCount(value.revision),
     storageGeneration: filledText(value.storageGeneration),
     messages: Array.isArray(messages) ? messages.map(readMessage) : [],
-    msgOffset: countOf(value.msgOffset),
-    msgTotal: countOf(value.msgTotal),
-    carriedTotal: countOf(value.carriedTotal),
-    archiveTotal: countOf(value.archiveTotal),
-    userTurnsBefore: countOf(value.userTurnsBefore),
+    msgOffset: givenCount(value.msgOffset),
+    msgTotal: givenCount(value.msgTotal),
+    carriedTotal: givenCount(value.carriedTotal),
+    archiveTotal: givenCount(value.archiveTotal),
+    userTurnsBefore: givenCount(value.userTurnsBefore),
     boundaryMessageId: filledText(value.boundaryMessageId),
     fusionRuns: fusionRuns === undefined ? undefined : (readFusionRuns(fusionRuns) as StoredFusionRun[]),
     todos: Array.isArray(todos) ? readTodos(todos) : undefined,

@@ -3,7 +3,7 @@ import { sameSignIn } from '#relay/http/signIn.ts'
 import { timedRequest } from '#relay/http/timedRequest.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { parseJson } from '#shared/json.ts'
-import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
+import { filledText, givenCount, isRecord } from '#shared/records.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { withoutEnding } from '#shared/text/withoutEnding.ts'
@@ -108,11 +108,9 @@ async function shortText(reply: Response) {
   return text + decoder.decode()
 }
 
-const countOf = (value: unknown) => (isNumberBetween(value, 0, Number.MAX_SAFE_INTEGER) ? value : undefined)
-
 function readPreference({ enabled, generation }: Record<string, unknown>): SuggestionPreference {
   if (typeof enabled !== 'boolean') throw new Error('Suggestion preference unavailable')
-  return { enabled, generation: countOf(generation) }
+  return { enabled, generation: givenCount(generation) }
 }
 
 /** One line, as it may go into the field. */
@@ -123,8 +121,8 @@ function readSuggestion(reply: Record<string, unknown>): NextMessageSuggestion {
   const text = filledText(reply.suggestion)?.trim()
   return {
     suggestion: text && isLine(text) ? text : undefined,
-    expiresAt: countOf(reply.expiresAt),
-    generation: countOf(reply.generation),
+    expiresAt: givenCount(reply.expiresAt),
+    generation: givenCount(reply.generation),
     reason: filledText(reply.reason)?.slice(0, longestNote),
   }
 }

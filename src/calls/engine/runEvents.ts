@@ -1,5 +1,5 @@
 import { isRecord } from '#shared/records.ts'
-import { partsOf, type TranscriptMessage, textOf } from '#shared/transcript/messages.ts'
+import { partsOf, partText, type TranscriptMessage } from '#shared/transcript/messages.ts'
 
 /** What a computer tells of a turn while it works on it. Only the type is certain. */
 export interface RunEvent {
@@ -41,6 +41,6 @@ export function finishedReply({ type, message }: RunEvent) {
   return {
     isDisplayOnly: message.displayOnly === true,
     usesTool: parts.some((part) => part.type === 'tool_use'),
-    texts: parts.flatMap((part) => (part.type === 'text' && !part.hidden && textOf(part).trim()) || []),
+    texts: parts.flatMap((part) => (part.type === 'text' && !part.hidden && partText(part).trim()) || []),
   }
 }

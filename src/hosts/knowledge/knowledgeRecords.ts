@@ -1,5 +1,5 @@
 import { normalizeRelativePath } from '#shared/files/paths.ts'
-import { fieldsOf, filledText, listOf, textOf } from '#shared/records.ts'
+import { countOf, fieldsOf, filledText, listOf, textOf } from '#shared/records.ts'
 
 export interface KnowledgeLibrary {
   id: string
@@ -32,8 +32,6 @@ export interface EmbedStatus {
   done: number
   total: number
 }
-
-export const countOf = (value: unknown) => (typeof value === 'number' && value > 0 ? Math.trunc(value) : 0)
 
 export function readLibraries(reply: unknown) {
   const { libraries, inboxDir } = fieldsOf(reply)

@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { fieldsOf, filledText, finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
+import { countOf, fieldsOf, filledText, finiteNumber, isCount, isRecord, readRows } from '#shared/records.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { withoutInvisible } from '#shared/text/invisible.ts'
 import type { MailHtmlBody } from '../html/prepareMailHtml.ts'
@@ -30,8 +30,6 @@ export const lineOf = (value: unknown) => withoutDirectionMarks(textUpTo(value))
 /** The address stands at the end: no name, however long, pushes it out. */
 const senderOf = (value: unknown) =>
   typeof value === 'string' ? withoutInvisible(value).slice(-lineMaxLength) : ''
-
-const countOf = (value: unknown) => (isCount(value) ? value : 0)
 
 function oneOf<const Known extends string>(value: unknown, ...known: Known[]): Known | undefined {
   return known.find((one) => one === value)

@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { finiteNumber, isRecord } from '#shared/records.ts'
+import { finiteNumber, givenText, isRecord } from '#shared/records.ts'
 import { invalidResponse } from './MiniAppError.ts'
 
 /** How an app wants to be held and how large it draws itself. */
@@ -30,8 +30,6 @@ export interface MiniAppPage {
   nextCursor?: string
 }
 
-const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
-
 export function readLayout({ orientation, canvas, share }: Record<string, unknown>): MiniAppLayout {
   const { shortSide, longSide } = isRecord(canvas) ? canvas : {}
   return definedFields({
@@ -39,18 +37,18 @@ export function readLayout({ orientation, canvas, share }: Record<string, unknow
     canvas:
       typeof shortSide === 'number' && typeof longSide === 'number' ? { shortSide, longSide } : undefined,
     share: isRecord(share)
-      ? definedFields({ title: text(share.title), description: text(share.description) })
+      ? definedFields({ title: givenText(share.title), description: givenText(share.description) })
       : undefined,
   })
 }
 
 export const readOptionalFacts = (row: Record<string, unknown>) => ({
   ...definedFields({
-    description: text(row.description),
-    iconUrl: text(row.iconUrl),
-    versionId: text(row.versionId),
+    description: givenText(row.description),
+    iconUrl: givenText(row.iconUrl),
+    versionId: givenText(row.versionId),
     revision: finiteNumber(row.revision),
-    reviewStatus: text(row.reviewStatus),
+    reviewStatus: givenText(row.reviewStatus),
   }),
   ...readLayout(row),
 })

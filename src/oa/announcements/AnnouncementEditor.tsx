@@ -1,20 +1,18 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
-import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
-import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { beginEdit, isOutdated, overNewer } from '../papers/edited.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { NewerPaper } from '../papers/NewerPaper.tsx'
 import { PaperFields } from '../papers/PaperFields.tsx'
+import { PaperSheet } from '../papers/PaperSheet.tsx'
 import type { Trouble } from '../papers/sendOnce.ts'
 import { useArrival } from '../papers/useArrival.ts'
 import { useDropDraft } from '../papers/useDropDraft.ts'
 import { type AnnouncementBoard, announcementProblem, bodyLimit, titleLimit } from './AnnouncementBoard.ts'
-import styles from './AnnouncementEditor.module.css'
 import type { OaAnnouncement } from './announcement.ts'
 
 interface Props {
@@ -74,40 +72,30 @@ export function AnnouncementEditor(props: Props) {
     return dropDraft(draftKey, tr('放弃未保存的公告内容？'), edited?.row)
   }
   return (
-    <Sheet
+    <PaperSheet
       title={tr(edited ? '编辑公告' : '发布公告')}
-      tall
       close={close}
       mayClose={mayClose}
-      actions={
-        <Button
-          kind="primary"
-          size="tall"
-          busy={busy}
-          disabled={!canSave && !busy}
-          onClick={() => void save()}
-        >
-          {tr(busy ? '保存中…' : edited ? '保存' : '发布')}
-        </Button>
-      }
+      action={tr(busy ? '保存中…' : edited ? '保存' : '发布')}
+      busy={busy}
+      canSend={canSave}
+      onSend={save}
+      note={tr('全员可见')}
     >
-      <div className={styles.form}>
-        <PaperFields
-          draft={draft}
-          titleLimit={titleLimit}
-          bodyLimit={bodyLimit}
-          readOnly={busy}
-          onChange={keep}
-        />
-        {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
-        {!isAllowed && !isLoading && (
-          <Notice tone="danger">{tr('公告或管理权限已变化，请刷新后重试。')}</Notice>
-        )}
-        {isAllowed && newer && !busy && (
-          <NewerPaper text={tr('公告已被更新，请保留草稿后重新打开编辑。')} paper={newer} />
-        )}
-        <p className={styles.note}>{tr('全员可见')}</p>
-      </div>
-    </Sheet>
+      <PaperFields
+        draft={draft}
+        titleLimit={titleLimit}
+        bodyLimit={bodyLimit}
+        readOnly={busy}
+        onChange={keep}
+      />
+      {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
+      {!isAllowed && !isLoading && (
+        <Notice tone="danger">{tr('公告或管理权限已变化，请刷新后重试。')}</Notice>
+      )}
+      {isAllowed && newer && !busy && (
+        <NewerPaper text={tr('公告已被更新，请保留草稿后重新打开编辑。')} paper={newer} />
+      )}
+    </PaperSheet>
   )
 }

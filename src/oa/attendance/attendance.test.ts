@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { attendanceCsvCell, attendanceCsvTime, inOutText, punchTimeText } from './attendanceCsv.ts'
+import { attendanceCsvCell } from '../kit/attendanceCsvCell.ts'
 import {
   attendanceMinuteOf,
   attendanceRuleMinute,
@@ -8,6 +8,7 @@ import {
   roundHours,
   weekDaysOf,
 } from './attendanceDay.ts'
+import { attendanceCsvTime, inOutText, punchTimeText } from './punchTexts.ts'
 
 /** A time of 6 May 2024 in China. */
 const inChina = (hours: number, minutes: number) => Date.UTC(2024, 4, 6, hours - 8, minutes)

@@ -1,5 +1,5 @@
 import { type OaMember, type OaPerson, readOaPerson } from '#shared/office/members.ts'
-import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { finiteNumber, isRecord, readRows, scalarText, textOf } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import { computedNumberText } from '#shared/text/numbers.ts'
 import { activePeople } from '../people/memberRules.ts'
@@ -42,11 +42,10 @@ export interface OaPayslipRow {
   values: PayslipValues
 }
 
-const textOf = (value: unknown) =>
-  typeof value === 'number' ? computedNumberText(value) : (filledText(value) ?? '')
+const cellText = (value: unknown) => (typeof value === 'number' ? computedNumberText(value) : textOf(value))
 
 const readValues = (value: unknown): PayslipValues =>
-  Object.fromEntries(Object.entries(isRecord(value) ? value : {}).map(([key, cell]) => [key, textOf(cell)]))
+  Object.fromEntries(Object.entries(isRecord(value) ? value : {}).map(([key, cell]) => [key, cellText(cell)]))
 
 const readDesigned = ({ css, template }: Record<string, unknown>): Designed => ({
   template: textOf(template),
@@ -54,32 +53,32 @@ const readDesigned = ({ css, template }: Record<string, unknown>): Designed => (
 })
 
 export function readMyPayslip(row: unknown): OaMyPayslip | undefined {
-  if (!isRecord(row) || !textOf(row.id)) return
+  if (!isRecord(row) || !scalarText(row.id)) return
   return {
     ...readDesigned(row),
-    id: textOf(row.id),
+    id: scalarText(row.id),
     month: textOf(row.month),
     title: givenName(row.title) ?? '',
     orgName: givenName(row.orgName) ?? '',
-    headers: Array.isArray(row.headers) ? row.headers.map(textOf) : [],
+    headers: Array.isArray(row.headers) ? row.headers.map(cellText) : [],
     values: readValues(row.values),
   }
 }
 
 export function readBatch(row: unknown): OaPayslipBatch | undefined {
-  if (!isRecord(row) || !textOf(row.id)) return
+  if (!isRecord(row) || !scalarText(row.id)) return
   return {
     ...readDesigned(row),
-    id: textOf(row.id),
+    id: scalarText(row.id),
     month: textOf(row.month),
     title: givenName(row.title) ?? '',
   }
 }
 
 export function readPayslipRow(row: unknown): OaPayslipRow | undefined {
-  if (!isRecord(row) || !textOf(row.id)) return
+  if (!isRecord(row) || !scalarText(row.id)) return
   return {
-    id: textOf(row.id),
+    id: scalarText(row.id),
     name: givenName(row.name) ?? '',
     matched: row.matched === true || row.matched === 1,
     who: readOaPerson(row.who),

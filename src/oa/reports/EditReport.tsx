@@ -1,19 +1,17 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
-import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
-import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { beginEdit, isOutdated, overNewer } from '../papers/edited.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { NewerPaper } from '../papers/NewerPaper.tsx'
 import { PaperFields } from '../papers/PaperFields.tsx'
+import { PaperSheet } from '../papers/PaperSheet.tsx'
 import type { Trouble } from '../papers/sendOnce.ts'
 import { useDropDraft } from '../papers/useDropDraft.ts'
 import type { OpenReport } from './OpenReport.ts'
-import styles from './ReportEditor.module.css'
 import { bodyLimit, isWritten, titleLimit } from './reportDraft.ts'
 
 interface Props {
@@ -50,40 +48,30 @@ export function EditReport({ opened, kept, draftKey, close, onSaved }: Props) {
     return isOld || trouble?.isUnconfirmed || dropDraft(draftKey, tr('放弃未保存的汇报内容？'), report)
   }
   return (
-    <Sheet
+    <PaperSheet
       title={tr('编辑汇报')}
-      tall
       close={close}
       mayClose={mayClose}
-      actions={
-        <Button
-          kind="primary"
-          size="tall"
-          busy={isWriting}
-          disabled={!canSave && !isWriting}
-          onClick={() => void save()}
-        >
-          {tr(isWriting ? '处理中…' : '保存')}
-        </Button>
-      }
+      action={tr(isWriting ? '处理中…' : '保存')}
+      busy={isWriting}
+      canSend={canSave}
+      onSend={save}
+      note={tr('企业成员可见；接收人仅用于通知。')}
     >
-      <div className={styles.form}>
-        <PaperFields
-          draft={draft}
-          titleLimit={titleLimit}
-          bodyLimit={bodyLimit}
-          titlePlaceholder={tr('汇报标题')}
-          readOnly={isWriting}
-          onChange={(changes) => kept.keep(draftKey, { ...draft, ...changes })}
-          onSend={() => void save()}
-        />
-        {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
-        {isAllowed && isOld && !isWriting && (
-          <NewerPaper text={tr('汇报已被更新，请保留草稿后重新打开编辑。')} paper={report} />
-        )}
-        {!isAllowed && <Notice tone="danger">{tr('汇报权限已变化，请返回后刷新。')}</Notice>}
-        <p className={styles.note}>{tr('企业成员可见；接收人仅用于通知。')}</p>
-      </div>
-    </Sheet>
+      <PaperFields
+        draft={draft}
+        titleLimit={titleLimit}
+        bodyLimit={bodyLimit}
+        titlePlaceholder={tr('汇报标题')}
+        readOnly={isWriting}
+        onChange={(changes) => kept.keep(draftKey, { ...draft, ...changes })}
+        onSend={() => void save()}
+      />
+      {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
+      {isAllowed && isOld && !isWriting && (
+        <NewerPaper text={tr('汇报已被更新，请保留草稿后重新打开编辑。')} paper={report} />
+      )}
+      {!isAllowed && <Notice tone="danger">{tr('汇报权限已变化，请返回后刷新。')}</Notice>}
+    </PaperSheet>
   )
 }

@@ -3,16 +3,15 @@ import { useTr } from '#i18n/locale.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
-import { Button } from '#ui/kit/Button.tsx'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
-import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { oaPersonName } from '../approvals/approvalTexts.ts'
 import type { Organisation } from '../Organisation.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { PaperFields } from '../papers/PaperFields.tsx'
+import { PaperSheet } from '../papers/PaperSheet.tsx'
 import type { Trouble } from '../papers/sendOnce.ts'
 import { useArrival } from '../papers/useArrival.ts'
 import { useDropDraft } from '../papers/useDropDraft.ts'
@@ -82,64 +81,54 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, cl
     return known ? oaPersonName({ username: name, realName: known.realName }) : name
   })
   return (
-    <Sheet
+    <PaperSheet
       title={tr('写汇报')}
-      tall
       close={close}
       mayClose={() => !busy && (trouble?.isUnconfirmed || dropDraft(draftKey, tr('放弃未保存的汇报内容？')))}
-      actions={
-        <Button
-          kind="primary"
-          size="tall"
-          busy={busy}
-          disabled={!canSend && !busy}
-          onClick={() => void send()}
-        >
-          {tr(busy ? '处理中…' : '提交')}
-        </Button>
-      }
+      action={tr(busy ? '处理中…' : '提交')}
+      busy={busy}
+      canSend={canSend}
+      onSend={send}
+      note={tr('企业成员可见；接收人仅用于通知。')}
     >
-      <div className={styles.form}>
-        <div className={styles.kinds}>
-          {reportKinds.map((option) => (
-            <Chip
-              key={option}
-              aria-current={option === kind || undefined}
-              disabled={busy}
-              onClick={() => keep({ kind: option })}
-            >
-              {reportKindLabel(option, tr)}
-            </Chip>
-          ))}
-        </div>
-        <PaperFields
-          draft={draft}
-          titleLimit={titleLimit}
-          bodyLimit={bodyLimit}
-          titlePlaceholder={tr('留空自动生成标题')}
-          bodyPlaceholder={hintFor(kind, tr)}
-          readOnly={busy}
-          onChange={keep}
-          onSend={() => void send()}
-        />
-        <button
-          type="button"
-          className={styles.recipients}
-          aria-haspopup="dialog"
-          disabled={busy}
-          onClick={() => choosing.open(true)}
-        >
-          <span>{tr('提交给')}</span>
-          <span className={styles.names}>{names.join('、') || tr('未指定接收人')}</span>
-          <Icon name="chevronRight" size={16} />
-        </button>
-        <RecipientTroubles recipients={recipients} />
-        {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
-        <p className={styles.note}>{tr('企业成员可见；接收人仅用于通知。')}</p>
+      <div className={styles.kinds}>
+        {reportKinds.map((option) => (
+          <Chip
+            key={option}
+            aria-current={option === kind || undefined}
+            disabled={busy}
+            onClick={() => keep({ kind: option })}
+          >
+            {reportKindLabel(option, tr)}
+          </Chip>
+        ))}
       </div>
+      <PaperFields
+        draft={draft}
+        titleLimit={titleLimit}
+        bodyLimit={bodyLimit}
+        titlePlaceholder={tr('留空自动生成标题')}
+        bodyPlaceholder={hintFor(kind, tr)}
+        readOnly={busy}
+        onChange={keep}
+        onSend={() => void send()}
+      />
+      <button
+        type="button"
+        className={styles.recipients}
+        aria-haspopup="dialog"
+        disabled={busy}
+        onClick={() => choosing.open(true)}
+      >
+        <span>{tr('提交给')}</span>
+        <span className={styles.names}>{names.join('、') || tr('未指定接收人')}</span>
+        <Icon name="chevronRight" size={16} />
+      </button>
+      <RecipientTroubles recipients={recipients} />
+      {trouble?.text && <Notice tone="danger">{trouble.text}</Notice>}
       <Opened over={choosing}>
         {(_, close) => <RecipientsSheet recipients={recipients} close={close} />}
       </Opened>
-    </Sheet>
+    </PaperSheet>
   )
 }

@@ -8,7 +8,7 @@ import type { OaEvent } from '#relay/socket/frames.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { oaTodoBadge } from '#shared/office/todoBadge.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, givenCount, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
@@ -149,8 +149,6 @@ export class OaOrgStore extends Store<OaOrgSnapshot> {
   }
 }
 
-const countOf = (value: unknown) => (Number.isSafeInteger(value) ? Math.max(0, Number(value)) : 0)
-
 const readOrgs = (list: unknown): OaOrgSummary[] | undefined =>
   Array.isArray(list)
     ? list.flatMap((org) => {
@@ -159,10 +157,10 @@ const readOrgs = (list: unknown): OaOrgSummary[] | undefined =>
         return {
           id,
           name: givenName(org.name) ?? id,
-          memberCount: countOf(org.memberCount),
-          todo: countOf(org.todo),
-          mineUpdated: countOf(org.mineUpdated),
-          ccUpdated: countOf(org.ccUpdated),
+          memberCount: givenCount(org.memberCount) ?? 0,
+          todo: givenCount(org.todo) ?? 0,
+          mineUpdated: givenCount(org.mineUpdated) ?? 0,
+          ccUpdated: givenCount(org.ccUpdated) ?? 0,
         }
       })
     : undefined

@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, isRecord, readRows } from '#shared/records.ts'
+import { filledText, isRecord, readRows, scalarText } from '#shared/records.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 
 /** The colleague is on its way to another computer. */
@@ -43,8 +43,6 @@ export interface ColleagueGroup {
   updatedAt: number
 }
 
-/** A number counts as its text; a record would say nothing, or even throw. */
-const textOf = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''))
 const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0)
 const timeOf = (value: unknown) => (typeof value === 'number' && value > 0 ? value : undefined)
 
@@ -52,19 +50,21 @@ const timeOf = (value: unknown) => (typeof value === 'number' && value > 0 ? val
 export function normalizeColleague(value: unknown): AiColleague {
   const row = isRecord(value) ? value : {}
   return definedFields({
-    id: textOf(row.id),
-    name: withoutDirectionMarks(textOf(row.name)),
-    title: textOf(row.title),
+    id: scalarText(row.id),
+    name: withoutDirectionMarks(scalarText(row.name)),
+    title: scalarText(row.title),
     avatar: filledText(row.avatar),
     persona: filledText(row.persona),
     migration: readMigration(row.migration),
-    hostId: textOf(row.hostId),
-    sessionId: textOf(row.sessionId),
+    hostId: scalarText(row.hostId),
+    sessionId: scalarText(row.sessionId),
     createdAt: numberOf(row.createdAt),
     updatedAt: numberOf(row.updatedAt),
     kind: filledText(row.kind),
     kbIds:
-      Array.isArray(row.kbIds) && row.kbIds.length > 0 ? row.kbIds.map(textOf).filter(Boolean) : undefined,
+      Array.isArray(row.kbIds) && row.kbIds.length > 0
+        ? row.kbIds.map(scalarText).filter(Boolean)
+        : undefined,
     lastActiveAt: timeOf(row.lastActiveAt),
     busy: row.busy === true || undefined,
     pinnedAt: timeOf(row.pinnedAt),

@@ -1,10 +1,9 @@
 import { useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { Icon } from '#ui/icons/Icon.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
-import styles from './AddressBar.module.css'
+import { AddressField } from '../AddressField.tsx'
 import type { PreviewMode, WebPreview } from './WebPreview.ts'
 
 /** Where the page is, or the next one shall be. */
@@ -22,31 +21,16 @@ export function AddressBar({ preview, mode }: { preview: WebPreview; mode: Previ
   }
   return (
     <>
-      <form
-        className={styles.form}
-        onSubmit={(event) => {
-          event.preventDefault()
-          leaving(preview.submit)()
-        }}
+      <AddressField
+        ref={field}
+        label={placeholder}
+        placeholder={placeholder}
+        value={address}
+        onType={preview.type}
+        onSubmit={leaving(preview.submit)}
       >
-        <Icon name="globe" size={16} full />
-        <input
-          ref={field}
-          type="text"
-          inputMode="url"
-          enterKeyHint="go"
-          autoComplete="off"
-          autoCapitalize="off"
-          autoCorrect="off"
-          spellCheck={false}
-          aria-label={placeholder}
-          placeholder={placeholder}
-          className={styles.input}
-          value={address}
-          onChange={(event) => preview.type(event.target.value)}
-        />
         {stage === 'starting' && <Spinner />}
-      </form>
+      </AddressField>
       <IconButton
         icon={handle && address === handle.target.label ? 'refresh' : 'chevronRight'}
         label={tr(handle ? '刷新或打开' : '打开')}

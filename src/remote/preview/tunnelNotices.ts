@@ -1,8 +1,6 @@
 import type { PreviewProxyPlugin } from '#platform/plugins/previewProxy.ts'
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
-
-const stringOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
+import { filledText, finiteNumber, givenText, isRecord } from '#shared/records.ts'
 
 /** Hands on what the computer tells of a socket; the answer names one that has ended. */
 export function deliverSocketNotice(plugin: PreviewProxyPlugin, notice: unknown) {
@@ -10,11 +8,11 @@ export function deliverSocketNotice(plugin: PreviewProxyPlugin, notice: unknown)
   const wsId = filledText(id)
   if (!wsId) return undefined
   if (type === 'close' || type === 'error') {
-    const end = definedFields({ wsId, code: finiteNumber(code), reason: stringOf(reason) })
+    const end = definedFields({ wsId, code: finiteNumber(code), reason: givenText(reason) })
     plugin.wsClose(end).catch(() => {})
     return wsId
   }
-  const frame = definedFields({ wsId, text: stringOf(text), dataBase64: stringOf(dataBase64) })
+  const frame = definedFields({ wsId, text: givenText(text), dataBase64: givenText(dataBase64) })
   plugin.wsDeliver(frame).catch(() => {})
 }
 
@@ -27,5 +25,5 @@ export function deliverTcpNotice(plugin: PreviewProxyPlugin, notice: unknown) {
     plugin.tcpClose({ tcpId }).catch(() => {})
     return tcpId
   }
-  if (type === 'data') plugin.tcpDeliver({ tcpId, dataBase64: stringOf(dataBase64) ?? '' }).catch(() => {})
+  if (type === 'data') plugin.tcpDeliver({ tcpId, dataBase64: givenText(dataBase64) ?? '' }).catch(() => {})
 }

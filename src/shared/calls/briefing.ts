@@ -1,5 +1,5 @@
 import { definedFields } from '../definedFields.ts'
-import { isRecord } from '../records.ts'
+import { countOf, isRecord } from '../records.ts'
 import { countCodePoints, firstCodePoints } from '../text/codePoints.ts'
 
 const personaStates = ['ok', 'absent', 'empty', 'unreadable', 'truncated'] as const
@@ -111,6 +111,3 @@ function readHistory(value: unknown): BriefingTurn[] | undefined {
   }
   return turns
 }
-
-const countOf = (value: unknown) =>
-  typeof value === 'number' && Number.isFinite(value) && value >= 0 ? Math.floor(value) : 0

@@ -1,6 +1,6 @@
 import { definedFields } from '../definedFields.ts'
 import { lastSegment } from '../files/paths.ts'
-import { isRecord } from '../records.ts'
+import { givenText, isRecord } from '../records.ts'
 import { isHttpUrl } from '../text/autolinks.ts'
 import { firstCodePoints } from '../text/codePoints.ts'
 
@@ -53,8 +53,6 @@ interface MediaBlock extends MediaSource {
   details?: unknown
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
-
 /** The media of a reply in the order of its parts. */
 export const messageMediaItems = (blocks: readonly MediaBlock[]): MediaItem[] =>
   blocks.flatMap((block) => {
@@ -68,6 +66,6 @@ function toolMedia({ images = [], details }: MediaBlock): MediaItem[] {
   const shown = images.filter((image) => !image.hidden)
   const pictures = shown.map(({ source, name }) => mediaSourceItem('image', { source, name }))
   if (!isRecord(details) || details.kind !== 'media' || details.mediaType !== 'video') return pictures
-  const video = { path: textOf(details.path), url: textOf(details.url), name: textOf(details.name) }
+  const video = { path: givenText(details.path), url: givenText(details.url), name: givenText(details.name) }
   return [...pictures, mediaSourceItem('video', video)]
 }

@@ -63,7 +63,7 @@ export async function loadOrgDirectory(
           if (Array.isArray(members)) return { id, name, members: readOrgMembers(members) }
           return `${name}: ${reply.error || 'Members could not be loaded'}`
         } catch (failure) {
-          return `${name}: ${textOf(failure)}`
+          return `${name}: ${messageOf(failure)}`
         }
       }),
     )
@@ -74,11 +74,11 @@ export async function loadOrgDirectory(
       ...(errors.length > 0 && { error: errors.join('; ') }),
     }
   } catch (failure) {
-    return { error: textOf(failure) }
+    return { error: messageOf(failure) }
   }
 }
 
-const textOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))
+const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure))
 
 /** A member that is a person: no AI colleague and no deleted account. */
 const isRealPersonMember = (member: unknown): member is Record<string, unknown> & { username: string } =>

@@ -1,5 +1,5 @@
 import { definedFields } from '../definedFields.ts'
-import { isRecord } from '../records.ts'
+import { isRecord, trimmedText } from '../records.ts'
 import type { Translate } from '../text/translate.ts'
 
 const statusLabels = {
@@ -26,8 +26,7 @@ export interface TaskReport {
   reply?: string
 }
 
-const textOf = (value: unknown, limit = 2000) =>
-  (typeof value === 'string' && value.trim().slice(0, limit)) || undefined
+const clippedText = (value: unknown, limit = 2000) => trimmedText(value)?.slice(0, limit)
 
 const isStatus = (value: unknown): value is TaskReportStatus =>
   typeof value === 'string' && Object.hasOwn(statusLabels, value)
@@ -36,18 +35,18 @@ export function parseTaskReport(value: unknown): TaskReport | undefined {
   if (!isRecord(value) || !isStatus(value.status)) return undefined
   const { status, completionKind, phoneUse } = value
   const isHandoff = completionKind === 'user_handoff' && status === 'completed'
-  const summary = textOf(value.summary)
+  const summary = clippedText(value.summary)
   if ((completionKind !== undefined && !isHandoff) || !summary) return undefined
 
   const evidence = readEvidence(value.evidence)
-  const remaining = textOf(value.remaining)
-  const reason = textOf(value.reason)
+  const remaining = clippedText(value.remaining)
+  const reason = clippedText(value.reason)
   const resume = readResume(value.resume)
   if (status === 'completed' && !evidence) return undefined
   if (status === 'blocked' && !(reason && remaining)) return undefined
   if (status === 'waiting_external' && !(resume && remaining)) return undefined
 
-  const reply = textOf(value.reply)
+  const reply = clippedText(value.reply)
   return definedFields({
     status,
     summary,
@@ -63,14 +62,16 @@ export function parseTaskReport(value: unknown): TaskReport | undefined {
 }
 
 function readEvidence(value: unknown) {
-  const texts = Array.isArray(value) ? value.flatMap((entry) => textOf(entry, 1000) ?? []).slice(0, 12) : []
+  const texts = Array.isArray(value)
+    ? value.flatMap((entry) => clippedText(entry, 1000) ?? []).slice(0, 12)
+    : []
   return texts.length ? texts : undefined
 }
 
 function readResume(value: unknown): TaskReport['resume'] {
   if (!isRecord(value)) return undefined
-  const toolUseId = textOf(value.toolUseId, 200)
-  return toolUseId ? definedFields({ toolUseId, taskId: textOf(value.taskId, 200) }) : undefined
+  const toolUseId = clippedText(value.toolUseId, 200)
+  return toolUseId ? definedFields({ toolUseId, taskId: clippedText(value.taskId, 200) }) : undefined
 }
 
 /** The outcome in a few words, to be translated. */

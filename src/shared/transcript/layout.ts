@@ -2,7 +2,7 @@ import { parseTaskReport } from '../tasks/taskReports.ts'
 import { isBlank } from '../text/whitespace.ts'
 import { isHiddenTextPart, isSuppressedTextPart } from './envelopes/machineText.ts'
 import { machineTurnOf } from './envelopes/machineTurn.ts'
-import { partsOf, type TranscriptMessage, type TranscriptPart, textOf } from './messages.ts'
+import { partsOf, partText, type TranscriptMessage, type TranscriptPart } from './messages.ts'
 import { mergeEmptyReasoning } from './reasoning.ts'
 import { stopReasonOf } from './runStops.ts'
 import { hasTranscriptionNote } from './transcriptionNotes.ts'
@@ -33,16 +33,16 @@ export interface MessageLayout {
   cards: boolean
 }
 
-const isVisibleText = (part: TranscriptPart) => !isBlank(textOf(part)) && !isSuppressedTextPart(part)
+const isVisibleText = (part: TranscriptPart) => !isBlank(partText(part)) && !isSuppressedTextPart(part)
 
 function isInlineUserMessage(message: TranscriptMessage): boolean {
   const parts = partsOf(message)
   const hasAudio = parts.some(({ type }) => type === 'audio')
   return (
-    (parts[0]?.type === 'text' && isMarkedTurn(message, textOf(parts[0]))) ||
+    (parts[0]?.type === 'text' && isMarkedTurn(message, partText(parts[0]))) ||
     parts.some((part) => {
       if (part.type === 'text') {
-        const isDictated = !hasAudio && !isHiddenTextPart(part) && hasTranscriptionNote(textOf(part))
+        const isDictated = !hasAudio && !isHiddenTextPart(part) && hasTranscriptionNote(partText(part))
         return isDictated || isVisibleText(part)
       }
       if (part.type === 'image') return !part.hidden

@@ -37,4 +37,4 @@ export function partsOf({ content }: TranscriptMessage): readonly TranscriptPart
   return Array.isArray(content) ? content.filter(Boolean) : []
 }
 
-export const textOf = ({ text }: TranscriptPart) => (typeof text === 'string' ? text : '')
+export const partText = ({ text }: TranscriptPart) => (typeof text === 'string' ? text : '')

@@ -1,4 +1,4 @@
-import { fieldsOf, isRecord, textOf } from '../records.ts'
+import { fieldsOf, givenText, isRecord, textOf } from '../records.ts'
 import { unwrapAnswerJson } from '../text/answerJson.ts'
 import type {
   AudioPart,
@@ -12,7 +12,6 @@ type Fields = Record<string, unknown>
 /** What each field has to be; a field that isn't named stays as it came. */
 type Shape = Record<string, (value: unknown) => unknown>
 
-const maybeText = (value: unknown) => (typeof value === 'string' ? value : undefined)
 const maybeNumber = (value: unknown) => (Number.isFinite(value) ? value : undefined)
 const count = (value: unknown) => maybeNumber(value) ?? 0
 const maybeRecord = (value: unknown) => (isRecord(value) ? value : undefined)
@@ -48,8 +47,8 @@ const image: Shape = {
   type: () => 'image',
   mediaType: textOf,
   dataBase64: textOf,
-  source: maybeText,
-  name: maybeText,
+  source: givenText,
+  name: givenText,
 }
 
 export const readTodos = someOf(maybeRecord) as (value: unknown) => TodoItem[]
@@ -57,13 +56,13 @@ export const readTodos = someOf(maybeRecord) as (value: unknown) => TodoItem[]
 const fusionRun: Shape = {
   createdAt: count,
   status: textOf,
-  models: someOf(fitting({ label: textOf, model: textOf, role: maybeText })),
+  models: someOf(fitting({ label: textOf, model: textOf, role: givenText })),
   maxRounds: count,
   rounds: maybeNumber,
-  turns: someOf(fitting({ speaker: count, round: count, text: textOf, verdict: maybeText })),
+  turns: someOf(fitting({ speaker: count, round: count, text: textOf, verdict: givenText })),
   consults: listOf(fitting({ round: count, question: textOf })),
-  consensus: maybeText,
-  dissent: maybeText,
+  consensus: givenText,
+  dissent: givenText,
 }
 
 /** Deliberations as a session keeps them. */
@@ -72,14 +71,14 @@ export const readFusionRuns = someOf(fitting(fusionRun))
 const details: Record<string, Shape> = {
   diff: {
     path: textOf,
-    oldText: maybeText,
-    newText: maybeText,
+    oldText: givenText,
+    newText: givenText,
     additions: maybeNumber,
     deletions: maybeNumber,
   },
-  widget: { html: textOf, title: maybeText },
+  widget: { html: textOf, title: givenText },
   todos: { todos: readTodos },
-  media: { mediaType: textOf, path: maybeText, url: maybeText, name: maybeText },
+  media: { mediaType: textOf, path: givenText, url: givenText, name: givenText },
 }
 
 function readDetails(value: unknown) {
@@ -89,9 +88,9 @@ function readDetails(value: unknown) {
 
 const toolResult: Shape = {
   toolUseId: textOf,
-  toolName: maybeText,
+  toolName: givenText,
   content: textOf,
-  displayContent: maybeText,
+  displayContent: givenText,
   images: listOf(fitting(image)),
   details: readDetails,
   lean,
@@ -105,10 +104,10 @@ const parts: Record<SessionMessagePart['type'], Shape> = {
     source: textOf,
     durationMs: maybeNumber,
     waveform: listOf(maybeNumber),
-    name: maybeText,
-    transcription: fitting({ status: textOf, text: maybeText, error: maybeText }),
+    name: givenText,
+    transcription: fitting({ status: textOf, text: givenText, error: givenText }),
   },
-  reasoning: { text: textOf, native: maybeText, lean },
+  reasoning: { text: textOf, native: givenText, lean },
   tool_use: { id: textOf, name: (value) => textOf(value) || 'tool', input: fieldsOf },
   tool_result: toolResult,
 }
@@ -141,8 +140,8 @@ const message: Shape = {
   content: (value) =>
     typeof value === 'string' && value ? [{ type: 'text', text: value }] : (readParts(value) ?? []),
   createdAt: maybeNumber,
-  runId: maybeText,
-  model: maybeText,
+  runId: givenText,
+  model: givenText,
   usage: maybeRecord,
   outputTiming: maybeRecord,
   runStop: maybeRecord,
@@ -151,9 +150,9 @@ const message: Shape = {
     isRecord(value) && Number.isFinite(value.tokensBefore) && Number.isFinite(value.tokensAfter)
       ? value
       : undefined,
-  noOutputReason: maybeText,
-  continuationRetry: maybeText,
-  wireHash: maybeText,
+  noOutputReason: givenText,
+  continuationRetry: givenText,
+  wireHash: givenText,
   live: nothing,
 }
 

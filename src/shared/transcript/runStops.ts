@@ -1,5 +1,5 @@
 import { stopRecordOpening } from './envelopes/machineText.ts'
-import { partsOf, type TranscriptMessage, textOf } from './messages.ts'
+import { partsOf, partText, type TranscriptMessage } from './messages.ts'
 
 const stopReasons = [
   'user-stop',
@@ -24,7 +24,7 @@ const hostStops: readonly { opening: string; rest?: RegExp; reason: RunStopReaso
 const textsOf = (message: TranscriptMessage) =>
   partsOf(message)
     .filter(({ type }) => type === 'text')
-    .map((part) => textOf(part).trimStart())
+    .map((part) => partText(part).trimStart())
 
 export function stopReasonOf(message: TranscriptMessage): RunStopReason | undefined {
   const recorded = stopReasons.find((reason) => reason === message.runStop?.reason)

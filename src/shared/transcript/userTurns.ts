@@ -1,6 +1,6 @@
 import { isBlank } from '../text/whitespace.ts'
 import { isBackgroundNoticeText, isBackgroundTaskNotice, isHiddenTextPart } from './envelopes/machineText.ts'
-import { partsOf, type TranscriptMessage, type TranscriptPart, textOf } from './messages.ts'
+import { partsOf, partText, type TranscriptMessage, type TranscriptPart } from './messages.ts'
 import { userStopReasonOf } from './runStops.ts'
 
 /** Carried over from another transcript; such messages are neither counted nor shown. */
@@ -11,7 +11,7 @@ export function userVisibleTexts(message: TranscriptMessage): string[] {
   if (message.role !== 'user' || typeof message.content === 'string') return []
   return partsOf(message)
     .filter((part) => part.type === 'text' && typeof part.text === 'string' && !isHiddenTextPart(part))
-    .map(textOf)
+    .map(partText)
     .filter((text) => !isBackgroundNoticeText(text))
 }
 
@@ -19,13 +19,13 @@ export function userVisibleTexts(message: TranscriptMessage): string[] {
 export function isBackgroundOnlyUserMessage(message: TranscriptMessage): boolean {
   const isUnseen = (part: TranscriptPart) =>
     part.type === 'text'
-      ? isHiddenTextPart(part) || isBlank(textOf(part))
+      ? isHiddenTextPart(part) || isBlank(partText(part))
       : part.type === 'image' && part.hidden
   const seen = partsOf(message).filter((part) => !isUnseen(part))
   return (
     message.role === 'user' &&
     seen.length > 0 &&
-    seen.every((part) => part.type === 'text' && isBackgroundNoticeText(textOf(part)))
+    seen.every((part) => part.type === 'text' && isBackgroundNoticeText(partText(part)))
   )
 }
 
@@ -37,7 +37,7 @@ export function isBackgroundTaskTurn(message: TranscriptMessage): boolean {
     parts.length > 0 &&
     parts.every((part) =>
       part.type === 'text'
-        ? isHiddenTextPart(part) || isBackgroundTaskNotice(textOf(part))
+        ? isHiddenTextPart(part) || isBackgroundTaskNotice(partText(part))
         : part.type === 'image' && part.hidden === true,
     )
   )

@@ -1,7 +1,7 @@
 import { type CSSProperties, type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
-import { Icon } from '#ui/icons/Icon.tsx'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import styles from './CollapsibleBody.module.css'
+import { FoldBar } from './FoldButton.tsx'
 
 const collapseThresholdPx = 228
 const collapsedHeightPx = 168
@@ -62,19 +62,14 @@ export function CollapsibleBody(props: Props) {
         </div>
       </div>
       {canFold && (
-        <div className={styles.bar}>
-          <button
-            type="button"
-            className={styles.toggle}
-            aria-expanded={isExpanded}
-            aria-controls={id}
-            onClick={() => setIsExpanded(!isExpanded)}
-          >
-            {label}
-            <Icon name={isFolded ? 'chevronDown' : 'chevronUp'} size={14} />
-          </button>
-          {!isFolded && props.trailingAction}
-        </div>
+        <FoldBar
+          expanded={isExpanded}
+          onToggle={() => setIsExpanded(!isExpanded)}
+          controls={id}
+          trailingAction={props.trailingAction}
+        >
+          {label}
+        </FoldBar>
       )}
     </div>
   )

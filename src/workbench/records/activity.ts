@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
-import { countOf, timeOf } from './fields.ts'
+import { countOf, filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { timeOf } from './fields.ts'
 
 /** One thing that a colleague has under way in the background. */
 export interface BackgroundItem {

@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
-import { countOf, timeOf } from './fields.ts'
+import { countOf, filledText, isRecord, readRows, textOf } from '#shared/records.ts'
+import { timeOf } from './fields.ts'
 
 /** What the workbench's assistant is asked. */
 export interface AssistantAsk {

@@ -1,8 +1,7 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
+import { countOf, filledText, isRecord, readRows, textOf } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import {
-  countOf,
   cursorOf,
   type ParticipantRef,
   participantKinds,

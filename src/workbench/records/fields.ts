@@ -1,11 +1,9 @@
-import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
+import { countOf, filledText, isNumberBetween, isRecord } from '#shared/records.ts'
 
 /** The last moment that a `Date` can hold. */
 const endOfTime = 8.64e15
 
 export const timeOf = (value: unknown) => (isNumberBetween(value, 0, endOfTime) ? value : 0)
-export const countOf = (value: unknown) =>
-  isNumberBetween(value, 0, Number.MAX_SAFE_INTEGER) ? Math.floor(value) : 0
 /** Versions of results begin with 1. */
 export const revisionOf = (value: unknown) => Math.max(1, countOf(value))
 /** Empty and missing mean the same: there is no further page. */

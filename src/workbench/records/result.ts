@@ -1,7 +1,7 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { countOf, filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import { givenName, withoutDirectionMarks } from '#shared/text/directionMarks.ts'
-import { countOf, cursorOf, revisionOf, type SaverKey, timeOf } from './fields.ts'
+import { cursorOf, revisionOf, type SaverKey, timeOf } from './fields.ts'
 
 export const resultKinds = ['text', 'link', 'file', 'image', 'video'] as const
 export type ResultKind = (typeof resultKinds)[number]

@@ -1,6 +1,6 @@
-import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
+import { countOf, filledText, isRecord, readRows, textOf } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
-import { countOf, timeOf } from './fields.ts'
+import { timeOf } from './fields.ts'
 
 /** A part of a group's workbench with results and tasks of its own. */
 export interface WorkbenchSpace {

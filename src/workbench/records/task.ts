@@ -1,8 +1,8 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, isRecord, readRows, textOf } from '#shared/records.ts'
+import { countOf, filledText, isRecord, readRows, textOf } from '#shared/records.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { type CommentFile, readCommentFile } from './comment.ts'
-import { countOf, type ParticipantRef, readParticipantRef, timeOf } from './fields.ts'
+import { type ParticipantRef, readParticipantRef, timeOf } from './fields.ts'
 import { type ResultKind, resultKinds } from './result.ts'
 
 export const taskWorkStates = ['pending', 'running', 'awaiting', 'denied', 'failed', 'done'] as const

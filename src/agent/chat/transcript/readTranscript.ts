@@ -1,5 +1,4 @@
-import { countOf } from '#agent/mirror/readTranscript.ts'
-import { isRecord } from '#shared/records.ts'
+import { countOf, givenCount, isRecord, textOf } from '#shared/records.ts'
 import { readPart } from '#shared/transcript/readMessage.ts'
 import type { ArchiveItem } from '../model.ts'
 
@@ -13,12 +12,12 @@ export function readArchive(
   if (!isRecord(reply)) return undefined
   const items = (Array.isArray(reply.items) ? reply.items : []).filter(isRecord).map((item, place) => ({
     ...(typeof item.id === 'string' && { id: item.id }),
-    index: countOf(item.index) ?? offset + place,
+    index: givenCount(item.index) ?? offset + place,
     ts: typeof item.ts === 'number' ? item.ts : 0,
-    role: typeof item.role === 'string' ? item.role : '',
-    text: typeof item.text === 'string' ? item.text : '',
+    role: textOf(item.role),
+    text: textOf(item.text),
     ...(Array.isArray(item.content) && { content: item.content.map(readPart) }),
     ...(typeof item.kind === 'string' && { kind: item.kind }),
   }))
-  return { items, total: countOf(reply.total) ?? 0 }
+  return { items, total: countOf(reply.total) }
 }

@@ -1,7 +1,6 @@
 import { allowedDocTypes, type DocumentType } from '#shared/files/documentTypes.ts'
 import { fileEntryName, normalizeRelativePath } from '#shared/files/paths.ts'
-import { fieldsOf, filledText } from '#shared/records.ts'
-import { countOf } from '../knowledgeRecords.ts'
+import { countOf, fieldsOf, filledText } from '#shared/records.ts'
 
 export interface KnowledgeDocument {
   id: string

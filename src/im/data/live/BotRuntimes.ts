@@ -1,6 +1,6 @@
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { definedFields } from '#shared/definedFields.ts'
-import { filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
+import { countOf, filledText, finiteNumber, isRecord, readRows, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { calmly } from '#shared/sync/calmly.ts'
@@ -71,7 +71,6 @@ export interface BotRuntime {
   subscription?: BotSubscription
 }
 
-const countOf = (value: unknown) => Math.max(0, Math.trunc(finiteNumber(value) ?? 0))
 const textsOf = (value: unknown) => readRows(value, filledText)
 
 function readModel(value: unknown): BotModelOption | undefined {

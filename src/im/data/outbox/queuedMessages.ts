@@ -6,7 +6,7 @@ import { fileRefForSend, type ImFileBody, parseFileBody } from '#shared/im/fileB
 import type { ImMessage } from '#shared/im/messages.ts'
 import { type ImQuote, isSeq, readQuote } from '#shared/im/quotes.ts'
 import type { ImSendArgs, PrivateDelivery } from '#shared/im/sending.ts'
-import { filledText, isRecord } from '#shared/records.ts'
+import { filledText, givenText, isRecord } from '#shared/records.ts'
 
 /** What the conversation shows of an unsent message. */
 export type QueuedRow = Pick<ImMessage, 'at' | 'body' | 'id' | 'type'> & { quote?: ImQuote }
@@ -104,8 +104,6 @@ function readRow(value: unknown): QueuedRow[] {
   ]
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
-
 const types = ['code', 'file', 'location'] as const
 const privatePaths = ['/app/im/assistant-private/send', '/app/im/colleague-private/send'] as const
 
@@ -138,7 +136,7 @@ function readArgs(args: Record<string, unknown>, id: string): QueuedArgs {
     conv: filledText(conv),
     to: filledText(to),
     type: types.find((one) => one === type),
-    body: textOf(body),
+    body: givenText(body),
     fileId: filledText(fileId),
     mentions: Array.isArray(mentions) ? mentions.flatMap((one) => filledText(one) ?? []) : undefined,
     quote: readQuote(quote),

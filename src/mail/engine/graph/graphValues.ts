@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
+import { countOf, isRecord, readRows } from '#shared/records.ts'
 import { mailAddressText } from '../mailAddressText.ts'
 import type { MailAddress, MailAttachment } from '../mailRecords.ts'
 import { lineOf, textUpTo } from '../readPluginAnswers.ts'
@@ -17,8 +17,6 @@ export const graphWellKnownFolders = {
 
 export const isServed = (mailbox: string): mailbox is keyof typeof graphWellKnownFolders =>
   Object.hasOwn(graphWellKnownFolders, mailbox)
-
-export const countFrom = (value: unknown) => Math.max(0, finiteNumber(value) ?? 0)
 
 export function timeFrom(value: unknown): number | undefined {
   const time = Date.parse(textUpTo(value))
@@ -60,7 +58,7 @@ export const readGraphAttachment = (value: Record<string, unknown>, index: numbe
   index,
   filename: lineOf(value.name) || 'attachment',
   contentType: textUpTo(value.contentType) || 'application/octet-stream',
-  size: countFrom(value.size),
+  size: countOf(value.size),
   inline: value.isInline === true,
   ...(textUpTo(value.contentId) && { contentId: textUpTo(value.contentId) }),
 })

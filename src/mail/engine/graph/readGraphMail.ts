@@ -1,12 +1,12 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { isCount } from '#shared/records.ts'
+import { finiteNumber, isCount } from '#shared/records.ts'
 import { htmlToPlainText } from '../../html/htmlToPlainText.ts'
 import { prepareMailHtml } from '../../html/prepareMailHtml.ts'
 import type { MailAttachmentFile, MailMessage } from '../mailRecords.ts'
 import { bodyMaxLength, lineOf, textUpTo } from '../readPluginAnswers.ts'
 import { type GraphClient, MobileGraphError } from './GraphClient.ts'
 import type { GraphRow } from './graphIndex.ts'
-import { countFrom, peopleFrom, readGraphAttachment, senderFrom, timeFrom } from './graphValues.ts'
+import { peopleFrom, readGraphAttachment, senderFrom, timeFrom } from './graphValues.ts'
 
 const attachmentMaxBytes = 8_388_608
 /** The same in base64. */
@@ -64,7 +64,7 @@ export async function readGraphAttachmentFile(
   const listed = (await attachmentsOf(client, row))[index]
   const id = textUpTo(listed?.id)
   if (!listed || !id) throw new MobileGraphError('MESSAGE_NOT_FOUND', 'Attachment was not found')
-  if (countFrom(listed.size) > attachmentMaxBytes) throw tooLarge()
+  if ((finiteNumber(listed.size) ?? 0) > attachmentMaxBytes) throw tooLarge()
   const file = await client.get(`${graphPlaceOf(row)}/attachments/${encodeURIComponent(id)}`)
   const base64 = textUpTo(file.contentBytes, 16_777_216)
   if (file['@odata.type'] !== '#microsoft.graph.fileAttachment' || !base64)

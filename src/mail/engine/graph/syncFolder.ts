@@ -1,7 +1,8 @@
+import { countOf } from '#shared/records.ts'
 import type { MailSyncProgress } from '../mailRecords.ts'
 import type { GraphClient } from './GraphClient.ts'
 import { type GraphFolder, type GraphMailIndex, type GraphRow, rowsAtMost } from './graphIndex.ts'
-import { countFrom, graphWellKnownFolders, readGraphRow } from './graphValues.ts'
+import { graphWellKnownFolders, readGraphRow } from './graphValues.ts'
 
 const pagesAtMost = 101
 const texts = {
@@ -39,8 +40,8 @@ export async function syncFolder(
   const state = folderOf(index, mailbox)
   const { folder } = state
   const { uidValidity } = folder
-  folder.count = countFrom(counts.totalItemCount)
-  folder.unread = countFrom(counts.unreadItemCount)
+  folder.count = countOf(counts.totalItemCount)
+  folder.unread = countOf(counts.unreadItemCount)
 
   const known = new Map(state.rows.map((row) => [row.graphId, row.uid]))
   const collected = new Map<string, GraphRow>()

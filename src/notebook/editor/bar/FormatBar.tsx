@@ -5,7 +5,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { bottomBar } from '#ui/KnownElements.ts'
 import { Button } from '#ui/kit/Button.tsx'
-import { markSidewaysOverflow } from '#ui/kit/sidewaysOverflow.ts'
+import { FadingRow } from '#ui/kit/FadingRow.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useNotebookTr } from '../../notebookTr.ts'
 import { insertBlock, toggleCodeBlock, toggleHeading, toggleList, toggleQuote } from '../document/commands.ts'
@@ -43,7 +43,7 @@ export function FormatBar({ editing, disabled, uploadingImage }: Props) {
       className={styles.bar}
       onMouseDown={preventButtonFocusSteal}
     >
-      <div ref={markSidewaysOverflow} className={styles.run}>
+      <FadingRow className={styles.run}>
         {format('h1', tr('一级标题'), toggleHeading(1), 'h1')}
         {format('h2', tr('二级标题'), toggleHeading(2), 'h2')}
         {format('h3', tr('三级标题'), toggleHeading(3), 'h3')}
@@ -72,7 +72,7 @@ export function FormatBar({ editing, disabled, uploadingImage }: Props) {
           <BarButton icon="undo" label={tr('撤销')} disabled={disabled || !canUndo} onClick={editing.undo} />
           <BarButton icon="redo" label={tr('重做')} disabled={disabled || !canRedo} onClick={editing.redo} />
         </div>
-      </div>
+      </FadingRow>
       <div className={styles.narrow}>
         <Button kind="text" onClick={editing.leave}>
           {tr('完成')}

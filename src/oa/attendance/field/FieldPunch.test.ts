@@ -297,7 +297,7 @@ test('the first photo is there again though the phone has ended the app for the 
   await fill()
   const { field } = await setUp([], store, undefined, undefined, new Map(kept))
   await vi.waitFor(() => expect(field.snapshot().photos).toHaveLength(1))
-  field.takeBack(new File(['jpg'], 'photo.jpg', { type: 'image/jpeg', lastModified: nine }))
+  field.addInterruptedPhoto(new File(['jpg'], 'photo.jpg', { type: 'image/jpeg', lastModified: nine }))
   expect(field.snapshot().photos).toHaveLength(2)
 })
 
@@ -348,7 +348,7 @@ test.each([
   ['the day before', nine - 24 * hourMs, 0],
 ])('of photos during which the phone had ended the app one of %s is there again', async (_, at, count) => {
   const { field } = await setUp([])
-  field.takeBack(new File(['jpg'], 'photo.jpg', { type: 'image/jpeg', lastModified: at }))
+  field.addInterruptedPhoto(new File(['jpg'], 'photo.jpg', { type: 'image/jpeg', lastModified: at }))
   expect(field.snapshot().photos).toHaveLength(count)
 })
 

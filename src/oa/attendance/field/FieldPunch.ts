@@ -225,8 +225,8 @@ export class FieldPunch extends Store<FieldPunchView> {
     this.#addPhoto(new Blob([base64ToBytes(taken.dataBase64)], { type: taken.mediaType }))
   }
 
-  /** Takes a photo during which the phone had ended the app; one of an earlier day shows nothing of today. */
-  takeBack = (photo: File) => {
+  /** Adds a photo during which the phone had ended the app; one of an earlier day shows nothing of today. */
+  addInterruptedPhoto = (photo: File) => {
     const { isBusy, isPending, photos } = this.snapshot()
     if (isBusy || isPending || photos.length >= mostPhotos) return
     if (attendanceDayOf(photo.lastModified) === this.#today()) this.#addPhoto(photo)

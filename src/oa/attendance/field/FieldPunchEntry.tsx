@@ -104,7 +104,7 @@ function tripText({ end, place, sn, start }: BusinessTrip) {
 function FieldPunchPanel({ field, eligibility, kind: next, onDone }: Props) {
   const tr = useTr()
   const view = useStore(field)
-  useInterruptedPhoto(field.camera, field.takeBack)
+  useInterruptedPhoto(field.camera, field.addInterruptedPhoto)
   const { isAbandonable, isBusy, isPending, kind, photos } = view
   const trip = tripOf(view, eligibility)
   const isSettled = isBusy || isPending

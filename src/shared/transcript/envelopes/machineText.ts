@@ -1,4 +1,4 @@
-import { type TranscriptPart, textOf } from '../messages.ts'
+import { partText, type TranscriptPart } from '../messages.ts'
 import { isTranscriptionNoteLine } from '../transcriptionNotes.ts'
 
 /** Opens the note that a run was cut off. */
@@ -51,13 +51,13 @@ const isModelNote = (text: string) =>
 
 /** Whether a user's turn doesn't show the part. */
 export function isHiddenTextPart(part: TranscriptPart): boolean {
-  const text = textOf(part)
+  const text = partText(part)
   return part.type === 'text' && (part.hidden === true || isPhoneTaskCheck(text) || isModelNote(text))
 }
 
 /** Whether the part doesn't count as text in the layout and in previews. */
 export function isSuppressedTextPart(part: TranscriptPart): boolean {
-  const text = textOf(part)
+  const text = partText(part)
   return (
     part.type === 'text' && (part.hidden === true || isModelNote(text) || opensWithTranscriptionNote(text))
   )

@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useRef, useState } from 'react'
+import { FoldButton } from '../../discussion/FoldButton.tsx'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import styles from './folding.module.css'
 import { useFolding } from './useFolding.ts'
@@ -37,14 +38,9 @@ export function FoldableTaskSummary({ taskText, buttonProps, leading, trailing, 
         {trailing}
       </button>
       {canFold && (
-        <button
-          type="button"
-          className={styles.toggle}
-          aria-expanded={isExpanded}
-          onClick={() => setIsExpanded(!isExpanded)}
-        >
+        <FoldButton expanded={isExpanded} onToggle={() => setIsExpanded(!isExpanded)}>
           {isExpanded ? tr('收起', 'Collapse') : tr('展开', 'Expand')}
-        </button>
+        </FoldButton>
       )}
     </>
   )

@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from 'react'
-import { Icon } from '#ui/icons/Icon.tsx'
+import { FoldBar } from '../../discussion/FoldButton.tsx'
 import { useWorkbenchTr } from '../../texts/workbenchTr.ts'
 import styles from './folding.module.css'
 import { useFolding } from './useFolding.ts'
@@ -26,13 +26,9 @@ export function FoldableTaskTitle({ text, maxLines, expanded, onToggle, trailing
         </span>
       </h3>
       {canFold && (
-        <div className={styles.bar}>
-          <button type="button" className={styles.toggle} aria-expanded={expanded} onClick={onToggle}>
-            {expanded ? tr('收起', 'Collapse') : tr('展开全文', 'Expand')}
-            <Icon name={expanded ? 'chevronUp' : 'chevronDown'} size={14} />
-          </button>
-          {expanded && trailingAction}
-        </div>
+        <FoldBar expanded={expanded} onToggle={onToggle} trailingAction={trailingAction}>
+          {expanded ? tr('收起', 'Collapse') : tr('展开全文', 'Expand')}
+        </FoldBar>
       )}
     </>
   )
