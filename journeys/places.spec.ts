@@ -5,14 +5,18 @@ import type { Sandbox } from '../sandbox/server.ts'
 import { contentsOf } from '../sandbox/services/drive/contents.ts'
 import { relayFilesOf } from '../sandbox/services/files/relayFiles.ts'
 import { chatsOf } from '../sandbox/services/messaging/Chats.ts'
+import { Conversation } from './Conversation.ts'
 import { expect, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
-/** Taken at 52° 31′ N, 13° 24′ E, as both tell. */
+/** Taken at 52° 31′ N, 13° 24′ E, as both tell. Of a photo that the relay has already nothing would be sent. */
 const sunset = (ending: 'jpg' | 'mp4', name = '日落') => ({
   name: `${name}.${ending}`,
   mimeType: ending === 'jpg' ? 'image/jpeg' : 'video/mp4',
-  buffer: readFileSync(`src/files/place/samples/sunset.${ending}`),
+  buffer: Buffer.concat([
+    readFileSync(`src/files/place/samples/sunset.${ending}`),
+    Buffer.from(ending === 'jpg' ? name : ''),
+  ]),
 })
 
 const tellsPlace = (file: Buffer) =>
@@ -102,7 +106,7 @@ test('people get photos and films without the place, in whatever way they are se
       .click()
   })
 
-  await test.step('among the files of a group, but not in the own drive', async () => {
+  await test.step('among the files of a group, also from the own drive, which keeps the original', async () => {
     await button('更多').first().click()
     await button('文档 / 表格 / 云盘').click()
     await page.getByRole('radio', { name: '群文件' }).click()
@@ -115,8 +119,16 @@ test('people get photos and films without the place, in whatever way they are se
     await chats.tab('我的').click()
     await page.getByRole('button', { name: /^云盘/ }).click()
     await button('新建').click()
-    await choose(page, button('上传文件').last(), sunset('jpg'))
+    await choose(page, button('上传文件').last(), sunset('jpg', '清晨'))
     await arrived(true)
+    await page.getByRole('button', { name: /^清晨.jpg/ }).click()
+    await button('分享到群文件').click()
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: /门店月报/ })
+      .click()
+    await expect(page.getByText('已分享到群文件')).toBeVisible()
+    await arrived(false)
     await chats.back()
   })
 
@@ -159,6 +171,42 @@ test('a film that an assistant has shown reaches a friend without the place', as
   expect([name, bytes.includes('Sunset'), tellsPlace(bytes)]).toEqual(['门店走廊.mp4', true, false])
 })
 
+test('a photo that a colleague has sent to a chat is forwarded without the place', async ({
+  signedIn: page,
+  account,
+  sandbox: { control, world },
+}) => {
+  const order = { account: account.username, title: '夜骑', members: ['lin'], text: '带灯' }
+  const { conv } = control({ action: 'group', ...order }) as { conv: string }
+  const owner = world.accounts.get(account.username.toLowerCase())!
+  const { id } = relayFilesOf(world).keep('海边.jpg', sunset('jpg').buffer)
+  const body = JSON.stringify({ fileId: id, name: '海边.jpg', size: 1 })
+  const group = chatsOf(world).find(conv, owner)!
+  chatsOf(world).post(group, { sender: 'agent:col-mia', agent: true, agentId: 'col-mia', type: 'file', body })
+  const chats = new Messenger(page)
+  await chats.open(/^夜骑/)
+  const sheet = page.getByRole('dialog', { name: '转发给' })
+  const forward = async (how: string) => {
+    await chats.thread.last().locator('img').last().click({ button: 'right' })
+    const actions = page.getByRole('dialog', { name: '消息操作' })
+    await actions.getByRole('button', { name: '更多' }).click()
+    await actions.getByRole('button', { name: '多选' }).click()
+    await page.getByRole('button', { name: how }).click()
+    await sheet.getByRole('checkbox', { name: '林夏' }).first().click()
+    await sheet.getByRole('button', { name: '发送(1)' }).click()
+  }
+  await forward('合并转发')
+  await expect(sheet.getByText(/拍摄地点/)).toBeVisible()
+  await sheet.getByRole('button', { name: '关闭' }).click()
+  await page.getByRole('button', { name: '取消' }).click()
+  await forward('逐条转发')
+  await expect(sheet).toBeHidden()
+  const { messages } = chatsOf(world).direct(owner, world.accounts.get('lin')!)
+  const sent = JSON.parse(messages.at(-1)!.body)
+  const { bytes } = relayFilesOf(world).find(sent.fileId)!
+  expect([sent.name, bytes.includes('Sunset'), tellsPlace(bytes)]).toEqual(['海边.jpg', true, false])
+})
+
 test('a claim has its photos without the place', async ({ onAnotherPhone, sandbox }) => {
   const emma = await onAnotherPhone({ username: 'emma', password: 'sandbox-emma' })
   const told = placesIn(sandbox)
@@ -170,5 +218,14 @@ test('a claim has its photos without the place', async ({ onAnotherPhone, sandbo
   await emma.getByRole('button', { name: '拍照/选图' }).first().click()
   await choose(emma, emma.getByRole('button', { name: '从相册选取' }), sunset('jpg'))
   await expect(emma.getByText('日落.jpg')).toBeVisible()
-  expect(told).toEqual([false])
+  await expect.poll(() => told).toEqual([false])
+})
+
+test('one’s own assistant gets a film as it is', async ({ signedIn: page, sandbox }) => {
+  const told = placesIn(sandbox)
+  const chat = await new Conversation(page).open()
+  await page.getByRole('button', { name: '更多', exact: true }).last().click()
+  await choose(page, page.getByRole('menuitem', { name: '文件', exact: true }), sunset('mp4'))
+  await chat.sayFirst('谢谢，带上这个')
+  await expect.poll(() => told).toEqual([true])
 })

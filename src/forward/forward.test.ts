@@ -53,7 +53,8 @@ async function start() {
       .filter(({ sender }) => sender === account.username)
   }
   const forwarding = new Forwarding(messaging.signIn, async () => true)
-  const run = { ctl, forwarding, isListed: () => true, onBusy: () => {} }
+  const files = { forPeople: async (id: string) => id }
+  const run = { ctl, files, forwarding, isListed: () => true, onBusy: () => {} }
   return { close, conv, forwarding, run, sentTo, signIn: messaging.signIn }
 }
 

@@ -1,11 +1,13 @@
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { sameAccount } from '#shared/account/names.ts'
+import { mimeForSave } from '#shared/files/mediaTypes.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { counted } from '#shared/text/translate.ts'
 import type { ConfirmOptions } from '#ui/layers/confirmDialog.tsx'
 import type { Additions } from '../shared/Additions.ts'
+import { sharePhoto } from '../uploads/sharePhoto.ts'
 import type { DriveDesk } from './DriveDesk.ts'
 import type { DriveDownloads } from './DriveDownloads.ts'
 import type { DriveListing, DriveSignIn } from './DriveListing.ts'
@@ -24,6 +26,8 @@ interface Parts {
 }
 
 const own = drivePaths()
+
+const isOf = (kind: 'image' | 'video', { name }: DriveFile) => mimeForSave(name).startsWith(`${kind}/`)
 
 /** What can be done with the files and folders of one drive. How it went stands on the desk. */
 export class DriveActions {
@@ -146,6 +150,7 @@ export class DriveActions {
   openSelectionGroupPicker = () => this.parts.desk.open({ kind: 'groups' })
 
   shareDriveItemToGroup = async (item: DriveFile | DriveFolder, conv: string) => {
+    if (!(await this.#mayTellPlaces([item]))) return
     const answer = await this.#share(item, conv)
     if (!answer?.ok) return this.#tellTrouble(answer)
     const { duplicate, files } = answer.ok
@@ -158,10 +163,33 @@ export class DriveActions {
 
   #share(item: DriveFile | DriveFolder, conv: string) {
     const path = `${own.file(item.id)}/share`
-    if ('size' in item) return this.#copy(path, { conv })
+    if ('size' in item) {
+      const copy = () => this.#copy(path, { conv })
+      return isOf('image', item) ? sharePhoto(item, conv, { signIn: this.parts.signIn, copy }) : copy()
+    }
     const listed = () => this.#ownFolders(item.name, drivePaths(conv).root)
     const add = () => this.#ask('POST', path, { conv })
     return this.parts.additions.add(`${item.id} ${conv}`, { listed, add })
+  }
+
+  /** Photos lose their place on the way to a group. Films and folders are copied as they are, if the user wants that. */
+  async #mayTellPlaces(items: readonly (DriveFile | DriveFolder)[]) {
+    for (const item of items) {
+      if (!('size' in item ? isOf('video', item) : await this.#hasMedia(item))) continue
+      return this.parts.confirm({
+        title: tr('分享到群文件'),
+        message: tr('照片和视频里如果有拍摄地点,群里的人也能看到。'),
+        confirmText: tr('分享'),
+      })
+    }
+    return true
+  }
+
+  async #hasMedia({ id }: DriveFolder) {
+    const answer = await this.#ask('GET', `${own.root}?${new URLSearchParams({ folder: id })}`)
+    if (!answer?.ok) return true
+    const { files, folders } = readDriveReply(answer.ok)
+    return folders.length > 0 || files.some((file) => isOf('image', file) || isOf('video', file))
   }
 
   /** The relay copies no file to where it is already, and says so: a lost answer is asked for again. */
@@ -188,6 +216,7 @@ export class DriveActions {
   }
 
   shareSelection = async (conv: string) => {
+    if (!(await this.#mayTellPlaces(this.parts.selection.snapshot().files))) return
     const share = (file: DriveFile) => this.#share(file, conv)
     const stopped = '已停止:分享了 {done} 个文件,还有 {left} 个没有分享'
     const { done, isWhole } = await this.#withEachSelected(share, stopped)

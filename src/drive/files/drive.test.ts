@@ -158,12 +158,12 @@ test('of three files for a group the refused one is named', async () => {
   const { answerNext, conv, open } = await driveOwner(relay)
   const { actions, desk, file, listing, selection } = open()
   await listing.loadDriveListing()
-  const chosen = ['宝石山.png', '销售额.xlsx', 'Emma 的图标.zip'].map(file)
+  const chosen = ['五月门店月报.docx', '销售额.xlsx', 'Emma 的图标.zip'].map(file)
   selection.begin()
   for (const one of chosen) selection.toggle(one)
   answerNext('POST', chosen[0]!.id, { error: '群空间不足', status: 413 })
   await actions.shareSelection(conv)
-  expect(desk.snapshot().notice).toBe('宝石山.png: 群空间不足')
+  expect(desk.snapshot().notice).toBe('五月门店月报.docx: 群空间不足')
   await actions.shareSelection(conv)
   expect(desk.snapshot().notice).toBe('已分享 1 个文件到群')
   expect(selection.snapshot().isSelecting).toBe(false)
@@ -199,6 +199,21 @@ test('a file that was copied although the answer got lost is said to be there', 
   answerNext('POST', '/share', lost, { done: 1 })
   await own.actions.shareDriveItemToGroup(own.file('销售额.xlsx'), conv)
   expect(own.desk.snapshot().notice).toBe('群里已有同名同内容的文件')
+})
+
+test.each([
+  ['a film', '湖滨店开业全程.mp4', 1],
+  ['a folder with photos', '门店照片', 1],
+  ['a folder with papers', '会议记录', 0],
+  ['a table', '销售额.xlsx', 0],
+])('whoever shares %s hears first if the group may see where it was taken', async (_, name, questions) => {
+  const { asked, conv, open } = await driveOwner(relay)
+  const { actions, confirm, file, folder, listing } = open()
+  await listing.loadDriveListing()
+  confirm.mockResolvedValue(false)
+  await actions.shareDriveItemToGroup(folder(name) ?? file(name), conv)
+  expect(confirm).toHaveBeenCalledTimes(questions)
+  expect(asked().filter((request) => request.endsWith('/share'))).toHaveLength(1 - questions)
 })
 
 test('a new name whose answer got lost is told from one that never arrived', async () => {

@@ -1,9 +1,14 @@
+import { isUncertain } from '#shared/isUncertain.ts'
+import { throwNetworkError } from '../networkError.ts'
 import { fetchImFileTicket, type SignedIn } from '../relay/chatFiles.ts'
 import { withoutPlace } from './withoutPlace.ts'
 
-const timeoutMs = 30_000
+const timeoutMs = 120_000
 
-/** Whether a file that the relay has says where it was taken. Only the parts that would say it are fetched. */
+/**
+ * Whether a file that the relay has says where it was taken. Only the parts that would say it are fetched; it throws if
+ * the line is too bad for that.
+ */
 export async function tellsPlace(ctl: SignedIn, fileId: string): Promise<boolean> {
   const ticket = await fetchImFileTicket(ctl, fileId).catch(() => undefined)
   if (!ticket) return false
@@ -12,9 +17,10 @@ export async function tellsPlace(ctl: SignedIn, fileId: string): Promise<boolean
     const reply = await fetch(ticket.url, { headers, signal: AbortSignal.timeout(timeoutMs) })
     if (reply.status === 206) return new Uint8Array(await reply.arrayBuffer())
     await reply.body?.cancel()
-    throw new Error(`HTTP ${reply.status}`)
+    if (isUncertain(reply)) throw new Error(`HTTP ${reply.status}`)
+    return new Uint8Array()
   }
   // How large it is shows only where it ends.
   const file = { name: '', type: '', size: Number.MAX_SAFE_INTEGER, slice }
-  return (await withoutPlace(file)) !== file
+  return (await withoutPlace(file).catch(throwNetworkError)) !== file
 }

@@ -44,7 +44,7 @@ async function inMovie(read: Read, size: number) {
 
 /**
  * What other people may have of a file: a photo or film no longer tells where it was taken, and is the same in all else,
- * its length included. A file that can't be read stays as it is.
+ * its length included. A file that nobody understands stays as it is; it throws while the file can't be read.
  */
 export async function withoutPlace<Source extends Blob | ChunkSource>(file: Source): Promise<Source> {
   const read: Read = async (start, end) => {
@@ -56,8 +56,10 @@ export async function withoutPlace<Source extends Blob | ChunkSource>(file: Sour
     const [, empty] = formats.find(([sign]) => sign.test(head)) ?? []
     const change = (await empty?.(read, file.size))?.change
     return change ? (changed(file, change) as Source) : file
-  } catch {
-    return file
+  } catch (error) {
+    // It leads beyond its own end.
+    if (error instanceof RangeError) return file
+    throw error
   }
 }
 

@@ -59,7 +59,9 @@ const storedSessions = new UploadSessions(keyValue)
 
 /** Puts a file into the relay's store of chat files, part by part. Whatever goes wrong stands in the result. */
 export async function uploadImFile(options: ImUploadOptions): Promise<ImUploadResult> {
-  const file = options.keepsPlace ? options.file : await withoutPlace(options.file)
+  const { keepsPlace, signal } = options
+  const file = keepsPlace ? options.file : await withoutPlace(options.file).catch(() => undefined)
+  if (!file) return signal?.aborted ? { ok: false, aborted: true } : failure(tr('读取文件失败'))
   for (;;) {
     const result = await new Upload({ ...options, file }).run()
     if (result.ok || !result.unanswered || !(await options.mayGoOn?.())) return result

@@ -22,7 +22,8 @@ export async function uploadImFileRef(upload: RefUpload) {
   const { auth, keepsPlace, onPct, signal, resumeKey, transport, fetchImpl = fetch } = upload
   const signedIn = typeof auth === 'function' ? auth() : auth
   if (!auth || !signedIn) throw new Error(tr('未登录官方账号'))
-  const file = keepsPlace ? upload.file : await withoutPlace(upload.file)
+  const file = keepsPlace ? upload.file : await withoutPlace(upload.file).catch(() => undefined)
+  if (!file) throw new Error(tr('读取文件失败'))
   const { name, type } = file
   const result = await uploadImFile({
     auth,

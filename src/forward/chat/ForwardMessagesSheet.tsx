@@ -4,6 +4,7 @@ import { replyForPeople } from '#markdown/replyForPeople.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { conversationLabel, type ImConversation } from '#shared/im/conversations.ts'
+import { type ImFileBody, parseFileBody } from '#shared/im/fileBodies.ts'
 import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import type { Translate } from '#shared/text/translate.ts'
@@ -34,9 +35,11 @@ export function ForwardMessagesSheet({ conv, ctl, merge, messages, onClose, onFo
     // Its media may have expired since the sheet was opened.
     if (messages.some((message) => hasExpiredMedia(message))) return void showToast(tr('文件已过期'))
     const seqs = messages.map(({ seq }) => seq).sort((a, b) => a - b)
-    const selection = { conv, seqs, forPeople: wordsForPeople(messages) }
-    if (!merge) return { kind: 'messages', ...selection }
     const row = messagingFor(ctl).chats.find(conv)
+    // What a computer has written or sent; one's own devices send each other what assistants say, too.
+    const given = messages.filter(({ agent, senderBot }) => agent || senderBot || row?.kind === 'self')
+    const selection = { conv, seqs, forPeople: wordsForPeople(given), files: filesIn(given) }
+    if (!merge) return { kind: 'messages', ...selection }
     return { kind: 'record', ...selection, title: recordTitle(row, nameForOthers, tr) }
   }
   return (
@@ -55,9 +58,17 @@ export function ForwardMessagesSheet({ conv, ctl, merge, messages, onClose, onFo
 /** Of what assistants say, the relay would copy the paths of their computers as well. */
 const wordsForPeople = (messages: readonly ImMessage[]) =>
   new Map(
-    messages.flatMap(({ agent, body, senderBot, seq, type }): [number, string][] => {
-      const words = type === 'text' && (agent || senderBot) ? replyForPeople(body) : body
+    messages.flatMap(({ body, seq, type }): [number, string][] => {
+      const words = type === 'text' ? replyForPeople(body) : body
       return words === body ? [] : [[seq, words]]
+    }),
+  )
+
+const filesIn = (messages: readonly ImMessage[]) =>
+  new Map(
+    messages.flatMap(({ body, seq, type }): [number, ImFileBody][] => {
+      const file = type === 'file' && parseFileBody(body)
+      return file ? [[seq, file]] : []
     }),
   )
 
@@ -68,6 +79,11 @@ function recordTitle(
   tr: Translate,
 ): string {
   if (!row) return tr('聊天记录')
-  const name = row.kind === 'direct' ? nameForOthers(row.peer) : conversationLabel(row, tr)
+  const names: Partial<Record<ImConversation['kind'], string>> = {
+    direct: nameForOthers(row.peer),
+    // Its title is the name of a computer.
+    'assistant-private': tr('助理'),
+  }
+  const name = names[row.kind] ?? conversationLabel(row, tr)
   return `${row.kind === 'group' ? '' : tr('与')}${name}${tr('的聊天记录')}`
 }

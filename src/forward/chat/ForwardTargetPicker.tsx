@@ -1,6 +1,8 @@
+import { useState } from 'react'
 import { messagingFor } from '#im/data/Messaging.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { Close } from '#ui/layers/Over.tsx'
+import { ContentFiles } from '../content/ContentFiles.ts'
 import { RecipientPickerSheet } from '../picker/RecipientPickerSheet.tsx'
 import { noteForwardedTo } from '../picker/recents.ts'
 import type { RecipientTarget } from '../picker/recipients.ts'
@@ -26,12 +28,13 @@ export function ForwardTargetPicker(props: Props) {
   const { ctl, isHeld, onClose, onForwarded, recipients, searchHint, sourceNow, title } = props
   const sending = useForwardRun(ctl, recipients)
   const { busy, forwarding, isListed, isOpen, setBusy } = sending
+  const [files] = useState(() => new ContentFiles(ctl, undefined, { origin: '', text: '' }))
 
   const send = async (targets: readonly RecipientTarget[], note: string) => {
     const source = sourceNow()
     if (!source) return []
     sending.begin(targets)
-    const run = { ctl, forwarding, source, isListed, onBusy: setBusy }
+    const run = { ctl, files, forwarding, source, isListed, onBusy: setBusy }
     const outcome = await forwardToTargets(run, targets, note)
     forwarding.end()
     setBusy('')

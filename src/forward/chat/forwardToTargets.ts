@@ -4,6 +4,8 @@ import { askRelay } from '#relay/http/askRelay.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import { contactCardText } from '#shared/im/contactCards.ts'
+import type { ImFileBody } from '#shared/im/fileBodies.ts'
+import type { ContentFiles } from '../content/ContentFiles.ts'
 import type { Forwarding } from '../ledger/Forwarding.ts'
 import {
   type AiAddress,
@@ -18,6 +20,8 @@ type ImForwardSelection = {
   seqs: readonly number[]
   /** What people get of those whose copy would tell them the folders of a computer. */
   forPeople?: ReadonlyMap<number, string>
+  /** Files that may tell people where they were taken: nobody has looked when they came to the relay. */
+  files?: ReadonlyMap<number, Pick<ImFileBody, 'fileId' | 'name'>>
 } & ({ kind: 'messages' } | { kind: 'record'; title: string })
 
 /** Somebody's contact card. */
@@ -32,6 +36,7 @@ export type ForwardSource = ContactCardShare | ImForwardSelection
 interface Run {
   ctl: { httpAuth(): HttpAuth | null }
   forwarding: Pick<Forwarding, 'agreeToAi' | 'checkSignIn' | 'reached' | 'send'>
+  files: Pick<ContentFiles, 'forPeople'>
   source: ForwardSource
   /** Whether an AI is still there. */
   isListed: (target: RecipientTarget) => boolean
@@ -76,7 +81,7 @@ async function forwardTo(run: Run, target: RecipientTarget, note: string) {
   const whom = privateChat ?? lastingNameOf(target)
   const about = source.kind === 'contact' ? [source.username] : [source.conv, seqsOf(source)]
   const isForOthers = !target.ai && target.kind !== 'self'
-  await sendSource(forwarding, isForOthers ? source : copied(source), destination, whom)
+  await sendSource(run, isForOthers ? source : copied(source), destination, whom)
   if (!note) return
   await forwarding.send({
     ...noteFor(target, note, destination),
@@ -86,13 +91,13 @@ async function forwardTo(run: Run, target: RecipientTarget, note: string) {
 }
 
 const copied = (source: ForwardSource): ForwardSource =>
-  source.kind === 'contact' ? source : { ...source, forPeople: undefined }
+  source.kind === 'contact' ? source : { ...source, forPeople: undefined, files: undefined }
 
 const seqsOf = ({ kind, seqs }: ImForwardSelection) =>
   kind === 'messages' && seqs.length === 1 ? seqs[0] : seqs
 
 async function sendSource(
-  forwarding: Run['forwarding'],
+  { files: store, forwarding }: Run,
   source: ForwardSource,
   destination: { conv: string } | { to: string },
   whom: string,
@@ -102,17 +107,23 @@ async function sendSource(
     const body = { ...destination, body: text }
     return forwarding.send({ path: '/app/im/send', body, key: [whom, text, 'contact'] })
   }
-  const { conv: fromConv, forPeople = new Map(), seqs } = source
+  const { conv: fromConv, files = new Map(), forPeople = new Map(), seqs } = source
+  const cleanFiles = new Map<number, string>()
+  for (const [seq, { fileId, name }] of files) {
+    const id = await store.forPeople(fileId, name)
+    if (id !== fileId) cleanFiles.set(seq, id)
+  }
   if (source.kind === 'record') {
     if (forPeople.size > 0) throw new Error(tr('合并转发会让对方看到电脑上的文件夹，请改用逐条转发'))
+    if (cleanFiles.size > 0) throw new Error(tr('合并转发会让对方看到照片的拍摄地点，请改用逐条转发'))
     const body = { ...destination, fromConv, seqs, title: source.title }
     return forwarding.send({ path: '/app/im/forward-merge', body, key: [whom, fromConv, seqs, 'merge'] })
   }
   for (const seq of seqs) {
-    const text = forPeople.get(seq)
-    const [path, content] =
-      text === undefined ? ['/app/im/forward', { fromConv, seq }] : ['/app/im/send', { body: text }]
-    const body = { ...destination, ...content }
+    const [text, fileId] = [forPeople.get(seq), cleanFiles.get(seq)]
+    const own = fileId === undefined ? text !== undefined && { body: text } : { type: 'file', fileId }
+    const path = own ? '/app/im/send' : '/app/im/forward'
+    const body = { ...destination, ...(own || { fromConv, seq }) }
     await forwarding.send({ path, body, key: [whom, fromConv, seq, 'single'] })
   }
 }

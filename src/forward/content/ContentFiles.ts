@@ -54,7 +54,7 @@ export class ContentFiles {
     return this.#once(`people ${id}`, async () => {
       if (!(await tellsPlace(this.ctl, id))) return id
       const whole = await requireChatFile(this.ctl, id, 'video', uploadMs)
-      return this.#upload(new File([whole], name, { type: whole.type }), tr('视频上传失败'))
+      return this.#upload(new File([whole], name, { type: whole.type }), tr('上传失败'))
     })
   }
 

@@ -39,6 +39,10 @@ export default {
   '电脑未接收，请重新发送': 'Not received by computer. Please send again',
   '正在确认送达…': 'Confirming delivery…',
   '归档当前，开始新的': 'Archives this one and starts afresh',
+  '还没送到电脑，连上后自动送出': "Your answer hasn't reached the computer. It goes out once connected.",
+  '还没送到电脑，两分钟内连上会自动送出':
+    "Your answer hasn't reached the computer. It goes out if the connection is back within two minutes.",
+  '没能及时送到电脑，请再确认一次': "Your answer didn't reach the computer in time. Please confirm again.",
   '电脑上线后，打开本应用即送达': 'Delivered when the computer is online and this app is open',
   '联网后，打开本应用即送达': 'Delivered when you are online and this app is open',
   '电脑端版本过旧，暂不支持编辑排队消息': 'The computer\'s app is too old to edit queued messages',

@@ -16,6 +16,7 @@ export default {
   '表格较大,只显示了前': 'Large sheet — showing the first',
   '第 {n} 页': 'Page {n}',
   '这个文件有密码，请用其他应用打开': 'This file has a password. Open it in another app.',
+  '这种格式在这里看不了，请用其他应用打开': 'This format can\'t be shown here. Open it in another app.',
   '这个文件不像表格(可能已损坏,或者只是扩展名写成了表格)': 'This file doesn\'t look like a spreadsheet (it may be damaged, or only named like one)',
   '空工作簿': 'This workbook is empty',
   '读不出这张表': 'Can\'t read this sheet',
@@ -143,6 +144,8 @@ export default {
   '移动到…': 'Move to…',
   '分享到群文件': 'Share to group files',
   '分享整个文件夹到群': 'Share whole folder to group',
+  '照片和视频里如果有拍摄地点,群里的人也能看到。':
+    'If photos and videos say where they were taken, the group can see that too.',
   '恢复(连同夹内文件)': 'Restore (with its files)',
   '开始下载': 'Downloading',
   '删除群文件': 'Delete group file',

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { UploadRequest } from '#files/relay/imUploadTransport.ts'
 import { imUploadSupport, uploadImFile } from '#files/relay/uploadImFile.ts'
 import { uploadImFileRef } from '#files/relay/uploadImFileRef.ts'
@@ -51,4 +51,15 @@ test.each<[string, boolean, Way, boolean]>([
   await send(to)
   expect(got()).toHaveLength(photo.length)
   expect([got().equals(photo), got().includes('GPSLatitude')]).toEqual([isTold, isTold])
+})
+
+test('a photo whose reading was interrupted doesn’t leave with its place', async () => {
+  const { got, ...to } = relay(true)
+  const slice = vi.fn(async (from: number, until: number) => new Uint8Array(photo.subarray(from, until)))
+  const source = { name: file.name, type: file.type, size: file.size, slice }
+  const send = () => uploadImFile({ auth, file: source, name: file.name, ...to })
+  slice.mockRejectedValueOnce(new Error('range 0-11: HTTP 500'))
+  expect([await send(), got().length]).toEqual([{ ok: false, error: '读取文件失败' }, 0])
+  expect(await send()).toMatchObject({ ok: true })
+  expect(got().includes('GPSLatitude')).toBe(false)
 })

@@ -36,7 +36,8 @@ export async function uploadWholeFile({
   transport = imUploadTransport,
   clock = systemClock,
 }: WholeUpload): Promise<ImUploadResult> {
-  const file = await withoutPlace(original)
+  const file = await withoutPlace(original).catch(() => undefined)
+  if (!file) return { ok: false, error: tr('读取文件失败') }
   for (let attempt = 0; ; attempt++) {
     const current = auth()
     if (!current) return { ok: false, error: tr('请先登录') }

@@ -1,5 +1,10 @@
 import { keyValue } from '#platform/keyValue.ts'
-import { type AiConsentOptions, type AiConsentPrompt, AiConsentStore } from './AiConsentStore.ts'
+import {
+  type AiConsentOptions,
+  type AiConsentPrompt,
+  AiConsentStore,
+  isAiConsentDeclined,
+} from './AiConsentStore.ts'
 
 type ConsentController = Pick<AiConsentOptions, 'account' | 'transport' | 'lang'>
 type ConsentPrompt = (prompt: AiConsentPrompt) => Promise<boolean>
@@ -34,3 +39,17 @@ export function registerConsentPrompt(ask: ConsentPrompt) {
     if (showCard === ask) showCard = undefined
   }
 }
+
+/** Whether the user agrees to the use of AI; asks whoever hasn't answered yet. */
+export async function ensureAiConsent(): Promise<boolean> {
+  try {
+    await aiConsentStore.ensure('first-use')
+    return true
+  } catch (error) {
+    if (isAiConsentDeclined(error)) return false
+    throw error
+  }
+}
+
+/** The same without a question, for what runs by itself. */
+export const aiConsentAccepted = () => aiConsentStore.snapshot().accepted

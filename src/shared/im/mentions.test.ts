@@ -1,5 +1,12 @@
 import { describe, expect, test } from 'vitest'
-import { findMentions, mentionedAccounts, mentionNameFor, mentionsAgent, personNames } from './mentions.ts'
+import {
+  findMentions,
+  mentionedAccounts,
+  mentionNameFor,
+  mentionsAgent,
+  mentionsForOthers,
+  personNames,
+} from './mentions.ts'
 
 const people = [
   { username: 'Ann1', realName: 'Ann', nickname: '安' },
@@ -26,6 +33,11 @@ test.each([
 
 test('a mention keeps its place and its writing', () =>
   expect(findMentions('a @ANNA!', people)).toEqual([{ start: 2, end: 7, username: 'anna1', name: 'ANNA' }]))
+
+test('others read no name that only the user knows, and all else as it was written', () =>
+  expect(mentionsForOthers('小安 @小安你好，@ANN @小蓝 @李雷 @小安.', people)).toBe(
+    '小安 @Anna你好，@ANN @小蓝 @李雷 @Anna.',
+  ))
 
 test('only an AI among the mentioned counts as one', () => {
   expect(mentionsAgent('@小蓝', people)).toBe(true)

@@ -116,6 +116,18 @@ export function mentionNameFor(person: Person, people: readonly Person[]): strin
   return names.find((name) => index.resolve(name.toLowerCase()) === account) ?? person.username.trim()
 }
 
+/** A text for others, in which an "@" stands before no name that only the user knows. */
+export function mentionsForOthers(text: string, people: readonly Person[]): string {
+  let shown = text
+  for (const { end, name, start, username } of findMentions(text, people).reverse()) {
+    const person = people.find((one) => normalizeAccount(one.username) === username)
+    const known = [person?.realName, person?.nickname, person?.username]
+    if (!person || known.some((one) => one?.trim().toLowerCase() === name.toLowerCase())) continue
+    shown = shown.slice(0, start + 1) + mentionNameFor(person, people) + shown.slice(end)
+  }
+  return shown
+}
+
 export const personNames = ({ realName, nickname, username, aliases = [] }: Person): string[] => [
   ...new Set([realName, nickname, username, ...aliases].flatMap((name) => name?.trim() || [])),
 ]

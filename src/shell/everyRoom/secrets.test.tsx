@@ -5,6 +5,7 @@ import { ShareContactSheet } from '#forward/chat/ShareContactSheet.tsx'
 import { ForwardSheet } from '#forward/content/ForwardSheet.tsx'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { RemoteAssistCreateSheet } from '#remote/assist/view/RemoteAssistCreateSheet.tsx'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { parseResultShareLink } from '#shared/results/resultShare.ts'
 import { resultsOf } from '#workbench/results/Results.ts'
@@ -27,6 +28,7 @@ function note(data: unknown) {
 }
 
 beforeAll(async () => {
+  agreeToAi()
   await contactsFor(here.ctl).saveRemark('lin', remark)
   line.onSent = note
 })
@@ -84,6 +86,16 @@ const ways: Record<string, Way> = {
       enterIn('发消息'),
     ],
     told: '@林夏',
+  },
+  'a name that was typed, not chosen': {
+    open: groupWithLin,
+    steps: [/^夜骑/, ['发消息', `带灯 @${remark} 别忘了`], enterIn('发消息')],
+    told: '带灯 @林夏 别忘了',
+  },
+  'a task for Lin': {
+    open: groupWorkbench(),
+    steps: [/^任务/, ['新任务', `@${remark} 订会议室`], '添加', '添加并指派'],
+    told: '@林夏 订会议室',
   },
   'an "@" in a comment': {
     open: groupWorkbench(),
@@ -152,6 +164,20 @@ const ways: Record<string, Way> = {
     open:
       ({ ctl }) =>
       (close) => <ForwardMessagesSheet ctl={ctl} conv="" messages={[said]} onClose={close} />,
+    steps: toLin,
+    told: '"做好了：六月复盘.pdf"',
+  },
+  'an answer that was kept among the own devices': {
+    open:
+      ({ ctl }) =>
+      (close) => (
+        <ForwardMessagesSheet
+          ctl={ctl}
+          conv={`s:${ctl.username}`}
+          messages={[{ ...said, sender: ctl.username ?? '', agent: false }]}
+          onClose={close}
+        />
+      ),
     steps: toLin,
     told: '"做好了：六月复盘.pdf"',
   },

@@ -76,7 +76,8 @@ export const imWrites: Writes = {
   async 'a message that is passed on'({ ctl, order, told }) {
     const { conv = '' } = order('message', { from: 'lin', text: '七点见' })
     const forwarding = new Forwarding(signedInTo(ctl), async () => true)
-    const run = { ctl, forwarding, isListed: () => true, onBusy: () => {} }
+    const files = { forPeople: async (id: string) => id }
+    const run = { ctl, files, forwarding, isListed: () => true, onBusy: () => {} }
     const lin = { key: 'u:lin', kind: 'contact', to: 'lin', name: '林夏' } as const
     return {
       async write(note) {

@@ -1,7 +1,7 @@
 import { mentionable, mentionRoster } from '#composer/mentions/mentionPeople.ts'
 import { inTime } from '#platform/clock.ts'
 import { colleagueOfAccount, isGroupChat } from '#shared/im/conversationIds.ts'
-import { mentionedAccounts, type Person } from '#shared/im/mentions.ts'
+import { mentionedAccounts, mentionsForOthers, type Person } from '#shared/im/mentions.ts'
 import type { Group } from '../groups/Group.ts'
 import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
@@ -45,7 +45,12 @@ export async function finishMessage(
   const group = parts.groupOf(entry.convKey)
   if (!group.snapshot().info) await group.loadRoster()
   const people = peopleOfGroup(parts, entry.convKey)
-  if (people) return { ...args, mentions: mentionedMembers(body, people, parts.signIn.me) }
+  if (people)
+    return {
+      ...args,
+      body: mentionsForOthers(body, people),
+      mentions: mentionedMembers(body, people, parts.signIn.me),
+    }
   // The relay says itself that somebody isn't in the group any more.
   return group.snapshot().isGone ? args : undefined
 }

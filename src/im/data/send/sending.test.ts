@@ -11,7 +11,8 @@ import { resend, submitComposer } from './submitComposer.ts'
 
 vi.stubGlobal('window', new EventTarget())
 const consent = vi.hoisted(() => ({ accepted: true, ensure: vi.fn(async () => false) }))
-vi.mock('#account/consent/aiConsent.ts', () => ({
+vi.mock('#shared/account/aiConsent.ts', async (load) => ({
+  ...(await load<object>()),
   aiConsentAccepted: () => consent.accepted,
   ensureAiConsent: consent.ensure,
 }))
@@ -415,12 +416,12 @@ async function startInGroup() {
   return { composer: messaging.sending.composers.of(conv), conv, messaging }
 }
 
-test('a group hears who is mentioned, also before its people are loaded; an AI colleague only once AI may be used', async () => {
+test('a group hears who is mentioned, by a name that it knows, also before its people are loaded; an AI colleague only once AI may be used', async () => {
   const { composer, conv, messaging } = await startInGroup()
   const overSocket = vi.spyOn(messaging.signIn.ctl, 'imSend')
   composer.write('@小林 七点见')
   await submitComposer(messaging, conv)
-  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 七点见']))
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@lin 七点见']))
   expect(overSocket).toHaveBeenCalledWith(expect.objectContaining({ mentions: ['lin'] }))
 
   consent.accepted = false
@@ -430,11 +431,11 @@ test('a group hears who is mentioned, also before its people are loaded; an AI c
   await declined
   expect([composer.snapshot().text, shown(messaging, conv)]).toEqual([
     '@小满 写个提纲\n八点',
-    ['@小林 七点见'],
+    ['@lin 七点见'],
   ])
   consent.ensure.mockResolvedValueOnce(true)
   await submitComposer(messaging, conv)
-  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 七点见', '@小满 写个提纲\n八点']))
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@lin 七点见', '@小满 写个提纲\n八点']))
 })
 
 test('a failed message to an AI colleague of a group isn’t sent again without the agreement to AI', async () => {
@@ -471,7 +472,7 @@ test('what is sent is what stood there at the tap, also after waiting for who is
   await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 八点见 sending']))
   load(true)
   await submitted
-  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小林 八点见']))
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@lin 八点见']))
   expect(composer.snapshot().text).toBe('九点')
 })
 
