@@ -42,7 +42,7 @@ function Drawn({ text, tokens, variant, keepsLines }: Required<Props>) {
     return <Markdown text={text} flavour={new MarkdownFlavour(parseChat, elements)} />
   const drawn = drawMarkdown(parseChat(text), text, elements, { targets: targetsIn([text]) })
   return (
-    <div className={styles.markdown}>
+    <div className={styles.markdown} data-lines={keepsLines || undefined}>
       <div className={styles.group}>{drawn}</div>
     </div>
   )

@@ -28,7 +28,7 @@ export function Markdown({ text, flavour, growing: isWritten = false }: Props) {
   const groups = splitter.split(shown)
   const targets = growing ? noTargets : targetsIn(groups.flat())
   return (
-    <div className={styles.markdown}>
+    <div className={styles.markdown} data-lines={flavour.keepsLines || undefined}>
       {groups.map((blocks, index) => (
         <BlockGroup
           // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end

@@ -17,6 +17,10 @@ export class MarkdownFlavour {
     private readonly elements: MarkdownElements,
   ) {}
 
+  get keepsLines() {
+    return this.elements.keepsLines === true
+  }
+
   /** For a block of which the end is still to come. */
   drawGrowing(source: string): ReactNode {
     const root = this.parse(readAhead(source))

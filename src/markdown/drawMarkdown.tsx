@@ -116,7 +116,7 @@ export function drawMarkdown(
           ...inside(node),
         ])
       case 'definition':
-        return targets && !targets.has(node.identifier) && isHttpUrl(node.url) && drawUnused(node)
+        return targets && !targets.has(node.identifier) && /^[^#]/.test(node.url) && drawUnused(node)
       case 'html':
         return drawHtml(node.value)
       default:
@@ -124,9 +124,13 @@ export function drawMarkdown(
     }
   }
 
-  /** Whoever writes "[会议]: https://…" and refers to it nowhere wants it to be read. */
+  /** Whoever writes "[会议]: https://…" or "[地址]: /西湖区" and refers to it nowhere wants it to be read. */
   const drawUnused = ({ identifier, label, title, url }: Definition) =>
-    element('p', null, [`[${label ?? identifier}]: `, elements.link(url, url, url), title && ` "${title}"`])
+    element('p', null, [
+      `[${label ?? identifier}]: `,
+      isHttpUrl(url) ? elements.link(url, url, url) : url,
+      title && ` "${title}"`,
+    ])
 
   function drawFormula(source: string, marks: string) {
     void typesetter.prepare()

@@ -63,6 +63,16 @@ test.each(Object.entries(everydayPlaces))('%s says what people wrote', async (_,
   }
 })
 
+test('what blanks and tabs set apart stays apart', async () => {
+  const columns = '品名\t数量\t单价\n苹果\t\t30\n梨    5    6'
+  for (const draw of Object.values(everydayPlaces)) {
+    const { container, unmount } = await render(draw(columns))
+    // biome-ignore lint/performance/useDomNodeTextContent: only what is shown tells
+    expect(container.innerText).toBe(columns)
+    await unmount()
+  }
+})
+
 test('while such a text grows, none of its signs is hidden or added', async () => {
   const { container, rerender } = await render(<ReplyMarkdown text="" growing />)
   for (const text of ['138***8000 和', '纸箱 60*40*30，共 2', '单价5$，运费10$，共']) {

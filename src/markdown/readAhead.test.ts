@@ -12,6 +12,7 @@ test.each([
   ['half of their end', 'a **b*', 'a **b**'],
   ['finished ones', 'a **b** c', 'a **b** c'],
   ['stars in a number', '138***8000 和 2**10', '138***8000 和 2**10'],
+  ['a power', '2**10 个', '2**10 个'],
   ['code with stars in it', 'a `b ** c', 'a `b ** c`'],
   ['code in bold words', '**a `b', '**a `b`**'],
   ['an address', 'a [b](https://exam', 'a [b]()'],

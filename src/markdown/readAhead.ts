@@ -1,3 +1,5 @@
+import { guardSigns } from '#shared/text/ordinarySigns.ts'
+
 const fence = /^[ \t]*(?:`{3}|~{3}|\$\$)/m
 /** A bullet, a number, a rule or the like, before the words that come after it. */
 const onlyMarks = /^(?:[-*+_=#|:`~$ \t]*|(?:[-*+]|\d{1,9}[.)]?)(?: \[[ x]?\]?)?)$/i
@@ -31,7 +33,7 @@ function closed(line: string): string {
   const pieces = text.split('`')
   const words = pieces.filter((_, piece) => piece % 2 === 0).join('')
   const hasOpenCode = pieces.length % 2 === 0
-  const hasOpenBold = (words.replace(/\d\*+(?=\d)/g, '').match(/\*\*/g) ?? []).length % 2 === 1
+  const hasOpenBold = (guardSigns(words).match(/\*\*/g) ?? []).length % 2 === 1
   const code = hasOpenCode ? (text.endsWith('`') ? text.slice(0, -1) : `${text}\``) : text
   if (!hasOpenBold) return code.replace(/(^|[^*])\*$/, '$1')
   return code.endsWith('**') ? code.slice(0, -2) : `${code.trimEnd().replace(/\*$/, '')}**`

@@ -19,13 +19,13 @@ export const listNumbers: Extension = {
   },
 }
 
-/** The numbers that are shown: "1. 1. 1." is counted, "301. 305. 310." stays. */
+/** The numbers that are shown: "1. 1. 1." is counted, "301. 305. 310." stays, and so do two days of a tenth month. */
 export function numbersOf({ children, start }: List): number[] {
   let before = (start ?? 1) - 1
   let shown = before
   return children.map(({ data }) => {
     const written = data?.written ?? before + 1
-    const isNext = written === before || written === before + 1
+    const isNext = (written === before && written < 2) || written === before + 1
     before = written
     shown = isNext ? shown + 1 : written
     return shown

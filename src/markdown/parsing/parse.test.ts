@@ -45,7 +45,19 @@ test.each([
 test.each([
   ['emphasis around such signs', '**60*40** *b*', 'strong emphasis'],
   ['links that are defined', '[a]: https://example.org/a\n[b]: /tmp/b.pdf\n\n[a]', 'linkReference'],
+  ['a link to a file', '[a]: C:\\tmp\\a.pdf\n\n[a]', 'linkReference'],
   ['what is escaped', String.raw`\*a\* \\(b\\)`, ''],
+  [
+    'emphasis within Chinese words',
+    '他*真的*好，共**3**个，*3*个，**他*很*好**',
+    'emphasis strong emphasis strong',
+  ],
+  [
+    'emphasis among formulas',
+    '*v*=5，*F*=*ma*，在*Nature*和*Science*上',
+    'emphasis emphasis emphasis emphasis emphasis',
+  ],
+  ['a line of signs is no heading', '====\n通知\n====', 'break'],
 ])('%s goes on working', async (_, source, types) => {
   const { parseNote } = await import('./parse.ts')
   const paragraph = parseNote(source).children.at(-1)

@@ -6,22 +6,27 @@ import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import { unified } from 'unified'
 import { remarkAutolinkBoundary } from '#shared/text/autolinkBoundary.ts'
+import { definitions } from './definitions.ts'
 import { listNumbers } from './listNumbers.ts'
 import { longCode } from './longCode.ts'
 import { joined, listPieces } from './longLists.ts'
+import { readOrdinarySigns } from './ordinary.ts'
 import { prices } from './prices.ts'
 import { remarkDepthLimit } from './remarkDepthLimit.ts'
 import { remarkItmsServicesLinks } from './remarkItmsServicesLinks.ts'
-import { signs } from './signs.ts'
 import { untangled } from './tangles.ts'
 
 const grammar = () => unified().use(remarkGfm, { singleTilde: false }).use(remarkCjkFriendly)
 const syntax = grammar().use(remarkMath).freeze().data()
 
 /** Merged once: a reply that streams in is parsed many times a second. */
-const everything = combineExtensions([...(syntax.micromarkExtensions ?? []), prices, signs])
-/** Where "$" is just money. */
-const withoutFormulas = combineExtensions([...(grammar().freeze().data().micromarkExtensions ?? []), signs])
+const everything = combineExtensions([...(syntax.micromarkExtensions ?? []), prices, definitions])
+/** Where "$" is just money, and a line of "====" no heading. */
+const withoutFormulas = combineExtensions([
+  ...(grammar().freeze().data().micromarkExtensions ?? []),
+  definitions,
+  { disable: { null: ['setextUnderline'] } },
+])
 const blocksAlone = {
   ...everything,
   text: {},
@@ -67,7 +72,9 @@ const parseWith = (extension: typeof everything) => (text: string) =>
     (source) => {
       const needsSearch = canSearchAddresses && /@|:\/\/|www\./i.test(source)
       const mdastExtensions = needsSearch ? treeExtensions : withoutAddresses
-      return fromMarkdown(source, { extensions: [extension], mdastExtensions })
+      return readOrdinarySigns(source, (guarded) =>
+        fromMarkdown(guarded, { extensions: [extension], mdastExtensions }),
+      )
     },
     outlineOf,
   )

@@ -3,13 +3,15 @@ import { type Code, isDigit, type State, type Syntax, type Tokenizer } from './s
 const dollar = 36
 
 /**
- * Whether a dollar opens a formula that ends with the next one. "100$/月，1000$/年" and "$5 到 $10" are prices, and the
- * dollars of "$HOME:$PATH" belong to names. `after` is what follows the second dollar.
+ * Whether a dollar opens a formula that ends with the next one. "100$/月，1000$/年" and "$5 到 $10" are prices, the
+ * dollars of "$HOME:$PATH" belong to names, and in "单价（$）、总价（$）" only words stand between them. `after` is what
+ * follows the second dollar.
  */
 export function isFormula(isAfterDigit: boolean, formula: string, after: string): boolean {
   if (isAfterDigit && !/^[\\^]/.test(formula)) return false
   if (/\s$/.test(formula) && !/^[\s\\]/.test(formula)) return false
   if (/^[A-Z_]{2}/.test(after)) return false
+  if (/[\u2e80-\uffff]/.test(formula) && !/[=\\^_+<>{]/.test(formula)) return false
   const isPrice = /^\s?\d/.test(after) || (/[\u2e80-\uffff]/.test(formula) && /^[a-z\\]/i.test(after))
   return !(isPrice && /^\s?\d/.test(formula))
 }

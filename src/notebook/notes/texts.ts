@@ -1,4 +1,5 @@
 import { parseInline } from '../editor/markdown/readInline.ts'
+import { quoteMark } from '../editor/markdown/readMarkdown.ts'
 import { isFence, linesOf, linesWithCode } from './lines.ts'
 import { image, link, replaceMarks, wikiLink } from './marks.ts'
 import type { NotebookPage } from './note.ts'
@@ -13,8 +14,8 @@ const label = (text: string) => text
 export function markdownLinePlainText(line: string) {
   const unmarked = line
     .replace(/^ {0,3}#{1,6}[ \t]+/, '')
-    .replace(/^ {0,3}> ?/, '')
-    .replace(/^ {0,3}[-*+][ \t]+(?:\[[ xX]\][ \t]+)?/, '')
+    .replace(quoteMark, '')
+    .replace(/^ {0,3}(?:[-*]|\+(?![ \t]+\d))[ \t]+(?:\[[ xX]\][ \t]+)?/, '')
   const withoutImages = replaceMarks(unmarked, [image, (alt) => alt && `[${alt}]`])
   return parseInline(withoutImages)
     .map(({ attrs, text }) => text ?? aliasOrTarget(String(attrs?.target), String(attrs?.alias)))

@@ -18,6 +18,10 @@ test.each([
   ],
   ['(https://a.example/b_(c)), [https://a.example/d]', ['https://a.example/b_(c)', 'https://a.example/d']],
   ['https://a.example/café–bar', ['https://a.example/café–bar']],
+  [
+    'https://a.example/1,https://a.example/2;http://b.example',
+    ['https://a.example/1', 'https://a.example/2', 'http://b.example'],
+  ],
 ])('%j holds %j', (text, urls) => expect(extractUrls(text)).toEqual(urls))
 
 test('all links come without a limit', () =>

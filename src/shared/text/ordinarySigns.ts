@@ -24,9 +24,6 @@ const areOrdinaryStars = (before: string, stars: number, after: string) =>
   (/\d$/.test(before) && /^\d/.test(after)) ||
   (stars === 1 && singleStars.some(([start, end]) => start.test(before) && end.test(after)))
 
-/** Names of files in capitals and snakes: "__init__.py". */
-const endsName = (before: string, after: string) => /[\p{L}\p{N}]$/u.test(before) && /^\.\p{L}/u.test(after)
-
 const signs = '*_.)\\>+'
 const guard = (written: string) =>
   written.replace(/[*_.)\\>+]/g, (sign) => String.fromCharCode(0xfdd0 + signs.indexOf(sign)))
@@ -35,6 +32,8 @@ const guards = /[\ufdd0-\ufdd6]/g
 
 /** "C:\temp\.git" and "\\192.168.1.10\报价". */
 const path = /(^|[^\w\\])((?:[a-z]:\\(?!\\)|\\\\(?=[\p{L}\p{N}]))[^\s*?"'<>|`()[\]{}$（），。；：、]*)/giu
+/** "__init__.py", and the faces "^_^" and "-_-". */
+const name = /_[\p{L}\p{N}_]{0,60}_(?=\.\p{L})|[-^=@>;]_(?=[-^=@<;])/gu
 /** ">=5 件" and "+ 5 元" at the beginning of a line. */
 const amount = /^[ \t]*(?:>(?=[=\d._])|\+(?=[ \t]*\d))/gm
 
@@ -43,31 +42,33 @@ export const guardSigns = (text: string) =>
   text
     .replace(guards, '\ufffd')
     .replace(amount, guard)
-    .replace(path, (_, before: string, path: string) => before + path.replaceAll('\\', guard))
-    .replace(/\*+|_+/g, (run, at: number, whole: string) => {
+    .replace(path, (_, before: string, path: string) => before + guard(path))
+    .replace(name, (written) => written.replaceAll('_', guard))
+    .replace(/\*+/g, (run, at: number, whole: string) => {
       const before = whole.slice(Math.max(0, at - 20), at)
       const after = whole.slice(at + run.length, at + run.length + 20)
-      const isOrdinary = run.startsWith('*')
-        ? areOrdinaryStars(before, run.length, after)
-        : endsName(before, after)
-      return isOrdinary ? guard(run) : run
+      return areOrdinaryStars(before, run.length, after) ? guard(run) : run
     })
 
 export const withSigns = (guarded: string) =>
   guarded.replace(guards, (sign) => signs[sign.charCodeAt(0) - 0xfdd0]!)
 
+/** The only star of a line, within a word: "王*明". */
+const loneStar = /^([^*\n]*[\p{L}\p{N}])\*(?=[\p{L}\p{N}][^*\n]*$)/gmu
 const listNumber = /^([ \t>]*)(\d+[.)])(?=[ \t])/gm
 
 /** Takes the marks of Markdown off a text, but no sign that only looks like one, nor numbers that nobody has counted. */
 export function withoutMarks(text: string, strip: (text: string) => string): string {
-  const guarded = guardSigns(text).replace(/\*+|_+/g, (run, at: number, whole: string) => {
-    const before = whole.slice(Math.max(0, at - 2), at)
-    const after = whole.slice(at + run.length, at + run.length + 2)
-    const isOrdinary = run.startsWith('_')
-      ? /[\p{L}\p{N}_]$/u.test(before) && /^[\p{L}\p{N}_]/u.test(after)
-      : /[\p{L}\p{N})] $/u.test(before) && after.startsWith(' ')
-    return isOrdinary ? guard(run) : run
-  })
+  const guarded = guardSigns(text)
+    .replace(loneStar, (_, before: string) => before + guard('*'))
+    .replace(/\*+|_+/g, (run, at: number, whole: string) => {
+      const before = whole.slice(Math.max(0, at - 2), at)
+      const after = whole.slice(at + run.length, at + run.length + 2)
+      const isOrdinary = run.startsWith('_')
+        ? /[\p{L}\p{N}_]$/u.test(before) && /^[\p{L}\p{N}_]/u.test(after)
+        : /[\p{L}\p{N})] $/u.test(before) && after.startsWith(' ')
+      return isOrdinary ? guard(run) : run
+    })
   const numbers = [...guarded.matchAll(listNumber)].map(({ 2: number }) => Number.parseInt(number!, 10))
   const areCounted = numbers.every(
     (number, at) => number === 1 || (at > 0 && number === numbers[at - 1]! + 1),

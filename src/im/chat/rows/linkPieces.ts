@@ -25,7 +25,7 @@ export function linkPieces(text: string): LinkPiece[] {
   })
 }
 
-const displayMath = /(?:^|[^\\$])\$\$(?:\S|[ \t]*\n)[\s\S]*?\$\$/
+const displayMath = /(?:^|[^\\$])\$\$(?:[^\s$]|[ \t]*\n)[\s\S]*?\$\$/
 const inlineMath = /\$([^\d\s$][^\n$]*)(?=\$(.{0,2}))/g
 
 const holdsInlineMath = (text: string) =>

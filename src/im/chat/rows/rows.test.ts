@@ -135,6 +135,7 @@ test.each([
   [String.raw`\$x$`, false],
   ['25$^\\circ$C', true],
   ['$$\nx\n$$', true],
+  ['A 店$$$，B 店$$$', false],
   ['```mermaid\ngraph TD\n```', true],
 ])('%j holds a formula or a diagram: %s', (text, is) => expect(hasFormulaOrDiagram(text)).toBe(is))
 

@@ -1,7 +1,8 @@
 import { InputRule, inputRules, textblockTypeInputRule, wrappingInputRule } from 'prosemirror-inputrules'
 import type { MarkType } from 'prosemirror-model'
 import type { Command } from 'prosemirror-state'
-import { bareUrlEnd, withoutPlainSigns } from '../markdown/readInline.ts'
+import { guardSigns } from '#shared/text/ordinarySigns.ts'
+import { bareUrlEnd } from '../markdown/readInline.ts'
 import { isInsideCode } from '../menus/triggers.ts'
 import { addBlock, makeList } from './commands.ts'
 import { itemNumbers } from './itemNumbers.ts'
@@ -17,7 +18,7 @@ const markRule = (pattern: RegExp, mark: MarkType) =>
       const [whole, before = '', words = ''] = match
       const { index = 0, input = '' } = match
       const sign = index + before.length
-      if (withoutPlainSigns(input)[sign] !== input[sign]) return null
+      if (guardSigns(input)[sign] !== input[sign]) return null
       const from = start + before.length
       const signLength = (whole.length - before.length - words.length) / 2
       const tr = state.tr.delete(from + signLength + words.length, end).delete(from, from + signLength)
@@ -100,7 +101,7 @@ export const typingRules = inputRules({
       language: language || null,
     })),
     wrappingInputRule(/^> $/, nodes.blockquote!),
-    wrappingInputRule(/^[-*+] $/, nodes.bulletList!),
+    wrappingInputRule(/^[-*] $/, nodes.bulletList!),
     wrappingInputRule(
       /^(\d{1,9})\. $/,
       nodes.orderedList!,

@@ -201,6 +201,7 @@ test.each<[string, string, DocNode[]]>([
 
 test.each<[string, DocNode[], string]>([
   ['the bold end of a number', [p('1380013', marked('8000', 'bold'))], '1380013__8000__'],
+  ['the italic beginning of a number', [p(marked('1380013', 'italic'), '8000')], '13800138000'],
   ['the italic end of a number', [p('1380013', marked('8000', 'italic'))], '13800138000'],
   ['a blank before bold words', [p('a', marked(' b', 'bold'))], 'a **b**'],
   ['blanks at the ends of italic words', [p(marked('a ', 'italic'), 'b')], '*a* b'],

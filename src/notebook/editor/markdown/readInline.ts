@@ -1,4 +1,5 @@
 import { signBehindAddress } from '#shared/text/links.ts'
+import { guardSigns } from '#shared/text/ordinarySigns.ts'
 import { type DocNode, type Mark, sameMarks } from './docNode.ts'
 
 const escapable = /[\\`*_{}[\]()#+\-.!~|]/
@@ -11,13 +12,6 @@ export const escapeMarkdown = (text: string) => text.replace(new RegExp(escapabl
 
 /** Where a rule may apply at all. */
 const starts = /[\\`[<*_~]|https?:\/\//g
-
-/** Signs that are no marks become letters: the stars of "60*40", "5cm*3cm" and "138****8000", the strokes of "\\server". */
-export const withoutPlainSigns = (text: string) =>
-  text
-    .replace(/(\d)(\*+)(?=\d)/g, (_, digit, stars) => digit + 'x'.repeat(stars.length))
-    .replace(/(\d ?[^\s\d*]{1,2})\*(?=\d)/g, '$1x')
-    .replace(/(^|[^\\\w])\\\\(?=[\p{L}\d])/gu, '$1xx')
 
 /** The text of one line. */
 export function parseInline(text: string): DocNode[] {
@@ -54,7 +48,7 @@ class InlineReader {
 
   constructor(text: string) {
     this.#text = text
-    const signs = withoutPlainSigns(text)
+    const signs = guardSigns(text)
     this.#signs = signs
     this.#underlineEnd = finder(signs, /<\/u>/gi)
     this.#labelEnd = finder(signs, /\\.|\]/g, (at) => signs[at] === ']')

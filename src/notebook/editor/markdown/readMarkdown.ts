@@ -122,7 +122,8 @@ function pictureOf(line: string): DocNode | undefined {
   return src ? { type: 'noteImage', attrs: { alt, src } } : undefined
 }
 
-const quoteMark = /^ {0,3}>\s?/
+/** ">=5 件" is no quote. */
+export const quoteMark = /^ {0,3}>(?![=\d._])\s?/
 const isQuoted = (line: string, depth: number) => depth < deepest && quoteMark.test(line)
 
 function readQuote(lines: readonly string[], from: number, depth: number): WrittenBlock {
@@ -144,7 +145,7 @@ interface ListLine {
 }
 
 function parseListLine(line: string): ListLine | undefined {
-  const [prefix, blanks, mark] = /^([ \t]*)([-*+]|\d{1,9}\.)[ \t]/.exec(line) ?? []
+  const [prefix, blanks, mark] = /^([ \t]*)([-*]|\+(?![ \t]+\d)|\d{1,9}\.)[ \t]/.exec(line) ?? []
   if (prefix === undefined || blanks === undefined || mark === undefined) return undefined
   const indent = blanks.replaceAll('\t', '  ').length
   const text = line.slice(prefix.length)
@@ -183,7 +184,7 @@ function parseList(lines: readonly string[], from: number, first: ListLine, dept
     }
     const { checked, number } = line!
     // "1. 1. 1." is counted, "301. 305. 310." stays.
-    const isCounted = number === before || number === before + 1
+    const isCounted = (number === before && number < 2) || number === before + 1
     before = number
     if (kind === 'task') items.push({ type: 'taskItem', attrs: { checked }, content })
     else items.push({ type: 'listItem', ...(!isCounted && { attrs: { number } }), content })

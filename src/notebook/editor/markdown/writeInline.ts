@@ -1,6 +1,7 @@
+import { guardSigns } from '#shared/text/ordinarySigns.ts'
 import { plainLink } from '../../notes/links.ts'
 import { type DocNode, type Mark, sameMark } from './docNode.ts'
-import { bareUrlEnd, escapeMarkdown, outsideUrls, withoutPlainSigns } from './readInline.ts'
+import { bareUrlEnd, escapeMarkdown, outsideUrls } from './readInline.ts'
 
 export function inlineToMarkdown(nodes: readonly DocNode[] = []): string {
   let markdown = ''
@@ -49,7 +50,7 @@ const struck: Write = (texts) => signed('~~', boldOrLess(texts))
 
 /** Code may hold the closing sign, which would be taken for the end: then the words go without. */
 const between = (opening: string, markdown: string, closing: string) =>
-  withoutPlainSigns(markdown + closing).indexOf(closing, 1) === markdown.length
+  guardSigns(markdown + closing).indexOf(closing, 1) === markdown.length
     ? opening + markdown + closing
     : markdown
 
@@ -59,10 +60,14 @@ function signed(sign: string, markdown: string) {
   return markdown.slice(0, markdown.length - words.length) + (words && between(sign, words, sign))
 }
 
+/** What of a neighbour decides how a sign beside it is read; that of code doesn't. */
+const beside = (node: DocNode | undefined) => (node && !markOf(node, 'code') ? node.text! : '')
+
 /** Whether a sign would be read as itself between two texts, as in "60*40". */
-const isPlain = (before: DocNode | undefined, sign: string, after: DocNode | undefined) =>
-  [before, after].every((node) => node && !markOf(node, 'code')) &&
-  withoutPlainSigns(before!.text!.slice(-4) + sign + after!.text![0]).slice(-1 - sign.length, -1) !== sign
+function isPlain(before: string, sign: string, after: string) {
+  const [start, end] = [before.slice(-20), after.slice(0, 20)]
+  return !guardSigns(start + sign + end).startsWith(sign, start.length)
+}
 
 type WriteMarked = (texts: readonly DocNode[], before?: DocNode, after?: DocNode) => string
 
@@ -82,16 +87,18 @@ function eachRun(texts: readonly DocNode[], type: Mark['type'], marked: WriteMar
 /** A single star next to a blank is no sign. */
 const italic: WriteMarked = (texts, before, after) => {
   const markdown = plain(texts)
-  if (isPlain(before, '*', texts[0]) || isPlain(texts.at(-1), '*', after)) return markdown
+  const [start, end] = [beside(before), beside(after)]
+  if (isPlain(start, '*', `${markdown}*${end}`) || isPlain(`${start}*${markdown}`, '*', end)) return markdown
   const inner = markdown.trim()
-  const hasStar = withoutPlainSigns(inner).replace(/\\./g, '').includes('*')
+  const hasStar = guardSigns(inner).replace(/\\./g, '').includes('*')
   return inner && !hasStar ? markdown.replace(inner, () => `*${inner}*`) : markdown
 }
 
 /** Italic parts at either end stand apart: their star would be taken for one of the bold ones. */
 const bold: WriteMarked = (texts, before, after) => {
   const all = [before, ...texts, after]
-  if (all.some((text, at) => isPlain(all[at - 1], '**', text))) return signed('__', italicOrLess(texts))
+  if (all.some((text, at) => isPlain(beside(all[at - 1]), '**', beside(text))))
+    return signed('__', italicOrLess(texts))
   const isItalic = texts.map((text) => markOf(text, 'italic') !== undefined)
   const from = isItalic.indexOf(false)
   if (from < 0) return boldItalic(texts)
@@ -122,8 +129,10 @@ function asLabel(node: DocNode): DocNode {
 /** Whether an address is read as a link as it stands, with what follows it. */
 function standsAlone(href: string, next?: DocNode, afterNext?: DocNode) {
   const isEnd = (node: DocNode | undefined) => !node || node.type === 'hardBreak'
-  const rest = isEnd(next) ? '' : next?.text
-  if (rest === undefined || next?.marks?.length || !/^https?:\/\/./.test(href)) return false
+  const words = isEnd(next) ? '' : next?.text
+  if (words === undefined || next?.marks?.length || !/^https?:\/\/./.test(href)) return false
+  const link = afterNext && markOf(afterNext, 'link')
+  const rest = link?.type === 'link' && link.attrs.href === afterNext?.text ? words + link.attrs.href : words
   const staysHere = isEnd(next) || isEnd(afterNext) || outsideUrls.test(rest)
   return staysHere && href.length > 8 && bareUrlEnd(href + rest, 0) === href.length
 }
