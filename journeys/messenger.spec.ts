@@ -80,6 +80,39 @@ test('several messages are chosen and deleted, and a search leads back to an old
   await expect(chats.message('第一章的问题')).toHaveCount(0)
 })
 
+test('whoever reads on from what a search has found comes to the newest message, and goes on from there', async ({
+  signedIn: page,
+  sandbox,
+  account: { username },
+}) => {
+  const conv = groupOf(sandbox, username, '读书会')
+  const write = (text: string) =>
+    sandbox.control({ action: 'message', account: username, from: 'lin', conv, text })
+  write('第一章的问题')
+  sandbox.control({ action: 'messages', account: username, conv, count: 160 })
+  write('周五见')
+  const chats = new Messenger(page)
+  await chats.tab('聊天').click()
+  await page.getByRole('searchbox').fill('第一章')
+  await page
+    .getByRole('button', { name: /读书会.*第一章|第一章的问题/ })
+    .first()
+    .click()
+  await expect(chats.message('第一章的问题')).toBeInViewport()
+  const box = (await chats.message('第一章的问题').boundingBox())!
+  await page.mouse.move(box.x + 40, box.y + 10)
+  await expect(async () => {
+    await page.mouse.wheel(0, 2000)
+    await expect(chats.message('周五见')).toBeInViewport({ timeout: 200 })
+  }).toPass()
+  const places = await chats.thread.evaluateAll((rows) => rows.map((row) => Number(row.dataset.seq)))
+  expect(places).toEqual(Array.from(places, (_, at) => places[0]! + at))
+  await expect(page.getByRole('button', { name: '回到最新消息' })).toHaveCount(0)
+  await page.mouse.wheel(0, 2000)
+  write('周六也行')
+  await expect(chats.message('周六也行')).toBeInViewport()
+})
+
 test('a new group needs a name, and then opens', async ({ signedIn: page }) => {
   const chats = new Messenger(page)
   await chats.tab('聊天').click()

@@ -53,7 +53,11 @@ export class ChatVisit extends Store<ChatVisitView> {
   readonly pages = chatPages()
   readonly selection = new MessageSelection()
   readonly selectToHere = new SelectToHere(() => this.selection.snapshot().anchor)
-  readonly position = new ThreadPosition(() => performance.now(), gestureMs)
+  readonly position = new ThreadPosition(
+    () => performance.now(),
+    gestureMs,
+    () => !this.thread.snapshot().isInPast,
+  )
   readonly window = new ThreadWindow(threadWindowSize())
   /** Wakes whatever looks different once media have expired. */
   readonly mediaClock = new MediaClock(systemClock)

@@ -146,6 +146,7 @@ export class OpenChat extends Store<OpenChatView> {
     const { conv: open, newBelow } = this.snapshot()
     if (conv !== open) return
     if (incoming > 0) this.#hasWritten(incoming)
+    if (incoming > 0) this.chats.noteAnswer(conv, this.threads.of(conv).snapshot().rows)
     if (incoming > 0 && !this.#attention.isAtEnd) this.change({ newBelow: newBelow + incoming })
     this.markNewestRead()
   }

@@ -301,12 +301,16 @@ test('nobody is said to have no friends until the relay has told', async () => {
 
 test('a search in one chat that fails can be tried again', async () => {
   const latest = { seq: 1, sender: 'lin', at: 1, body: '周五见' }
-  const found = { convs: [{ conv: 'g:1', count: 2, latest }] }
-  const replies: (object | number)[] = [found, found, 503, { results: [latest], more: false }]
-  const page = await start({ 'GET /app/im/search': () => replies.shift()! })
+  let reply: object | number = { convs: [{ conv: 'g:1', count: 2, latest }] }
+  const page = await start({ 'GET /app/im/search': () => reply })
   await page.getByRole('searchbox', { name: '搜索联系人、群聊、聊天记录' }).fill('周五')
-  await page.getByRole('button', { name: /共 2 条相关聊天记录/ }).click()
+  const many = page.getByRole('button', { name: /共 2 条相关聊天记录/ })
+  await expect.element(many).toBeVisible()
+  reply = 503
+  await many.click()
   const hits = page.getByRole('region', { name: '群 1' })
+  await expect.element(hits.getByRole('button', { name: '重试' })).toBeVisible()
+  reply = { results: [latest], more: false }
   await hits.getByRole('button', { name: '重试' }).click()
   await expect.element(hits.getByRole('button', { name: /周五见/ })).toBeVisible()
 })

@@ -147,10 +147,12 @@ test('each kind shows its first hits and their number', () => {
 
 test('everybody is searched once', () => {
   const fieldsOf = (account: string): ContactFields => ({ account })
-  expect(buildSearchContacts({ friends: ['a', ''], orgMembers: ['b', 'a'], bots: ['c'] }, fieldsOf)).toEqual([
+  const people = { friends: ['a', 'D', ''], orgMembers: ['b', 'A'], bots: ['C', 'c', 'd'] }
+  expect(buildSearchContacts(people, fieldsOf)).toEqual([
     { account: 'a' },
+    { account: 'D', bot: true },
     { account: 'b' },
-    { account: 'c', bot: true },
+    { account: 'C', bot: true },
   ])
 })
 

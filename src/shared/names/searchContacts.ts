@@ -1,4 +1,4 @@
-import { sameAccount } from '../account/names.ts'
+import { normalizeAccount, sameAccount } from '../account/names.ts'
 import { alphabetIndexFor, groupByIndexKey } from './alphabetIndex.ts'
 import { type ContactFields, type ContactMatch, contactRank, matchContact } from './matchContact.ts'
 import { type GroupMatch, type GroupSearchInput, matchGroup } from './matchGroup.ts'
@@ -105,7 +105,14 @@ export function buildSearchContacts(
   { friends, orgMembers, bots }: Record<'friends' | 'orgMembers' | 'bots', readonly string[]>,
   fieldsOf: (account: string) => ContactFields,
 ): ContactFields[] {
-  const isBot = new Set(bots)
-  const accounts = new Set([...friends, ...orgMembers, ...bots].filter(Boolean))
-  return [...accounts].map((account) => ({ ...fieldsOf(account), ...(isBot.has(account) && { bot: true }) }))
+  const isBot = new Set(bots.map(normalizeAccount))
+  const accounts = new Map<string, string>()
+  for (const account of [...friends, ...orgMembers, ...bots]) {
+    const key = normalizeAccount(account)
+    if (key && !accounts.has(key)) accounts.set(key, account)
+  }
+  return Array.from(accounts, ([key, account]) => ({
+    ...fieldsOf(account),
+    ...(isBot.has(key) && { bot: true }),
+  }))
 }

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { type Scroller, ThreadPosition } from './ThreadPosition.ts'
 
 /** A thread of 2000 px in a box of 600, read at its end; the app and the browser scroll it. */
-function thread() {
+function thread(hasEnd = () => true) {
   const box = { scrollTop: 1400, scrollHeight: 2000, clientHeight: 600 }
   const it = { time: 10_000 }
-  const position = new ThreadPosition(() => it.time)
+  const position = new ThreadPosition(() => it.time, undefined, hasEnd)
   const scrollTo = (top: number) => {
     const place = Math.min(Math.max(0, top), box.scrollHeight - box.clientHeight)
     if (place === box.scrollTop) return
@@ -42,6 +42,20 @@ test('at its end the thread follows what comes in', () => {
   const { grow, toEnd } = thread()
   grow(300)
   expect(toEnd()).toBe(0)
+})
+
+test('while others follow the last row, nothing carries the reader past them', () => {
+  let hasEnd = false
+  const { grow, position, scrollTo, toEnd } = thread(() => hasEnd)
+  grow(300)
+  expect(toEnd()).toBe(300)
+  scrollTo(1700)
+  grow(300)
+  expect(toEnd()).toBe(300)
+  hasEnd = true
+  scrollTo(2000)
+  grow(300)
+  expect([toEnd(), position.isFollowing]).toEqual([0, true])
 })
 
 test.each<[string, (t: ReturnType<typeof thread>) => void]>([

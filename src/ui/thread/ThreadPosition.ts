@@ -62,10 +62,14 @@ export class ThreadPosition extends Store<PositionView> {
   #unfoldedAt = Number.NEGATIVE_INFINITY
   #rearrangedAt = Number.NEGATIVE_INFINITY
 
-  /** For `gestureMs` after the hand has moved the thread, its scrolling counts as the reader's. */
+  /**
+   * For `gestureMs` after the hand has moved the thread, its scrolling counts as the reader's. Without `hasEnd` its last
+   * row isn't the newest: whoever gets there reads on, and isn't carried along with what comes in.
+   */
   constructor(
     private readonly now: () => number,
     private readonly gestureMs = 600,
+    private readonly hasEnd = () => true,
   ) {
     super({ away: false, canJump: false })
   }
@@ -98,7 +102,7 @@ export class ThreadPosition extends Store<PositionView> {
     this.#place = undefined
     this.#glidingUntil = Number.NEGATIVE_INFINITY
     scroller?.scrollTo({ top: scroller.scrollHeight, behavior })
-    this.change({ away: this.#isFrozen, canJump: false })
+    this.change({ away: this.#isFrozen || !this.hasEnd(), canJump: false })
   }
 
   /** Lets what came in slide into sight, unless there is more of it than fits. */
@@ -239,7 +243,7 @@ export class ThreadPosition extends Store<PositionView> {
 
   #show(isAway = this.snapshot().away) {
     const { distance } = scrollMetrics(this.#scroller!)
-    const away = isAway || this.#isFrozen
+    const away = isAway || this.#isFrozen || !this.hasEnd()
     this.change({ away, canJump: shouldShowJumpToBottom(this.snapshot().canJump, distance, away) })
   }
 }

@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
+import { ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { counted } from '#shared/text/translate.ts'
 import { useTapLongPress } from '#ui/gestures/useLongPress.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -50,7 +51,9 @@ export function ActingTaskCard({ task }: { task: AgentTaskStatus }) {
       fetchedAt={fetchedAt}
       me={messaging.signIn.me}
       nameOf={displayNameOf}
-      onApproval={tasks.approve}
+      onApproval={async (taskId, allow) => {
+        if (!allow || (await ensureAiConsent())) await tasks.approve(taskId, allow)
+      }}
       onAnswer={tasks.answer}
       onCancel={tasks.cancel}
     />

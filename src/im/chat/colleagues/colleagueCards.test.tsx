@@ -3,12 +3,15 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import { prepareEnglish, setLocale } from '#i18n/locale.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { readAgentTask } from '../../data/live/tasks/agentTask.ts'
 import { BusyLine } from './AgentBusyStrip.tsx'
 import { AgentStatusCard } from './AgentStatusCard.tsx'
 import { MentionGrantDialog } from './MentionGrantDialog.tsx'
 import { MentionRoster } from './MentionRoster.tsx'
+
+agreeToAi()
 
 setLocale('zh')
 

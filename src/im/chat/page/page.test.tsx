@@ -6,6 +6,7 @@ import { rememberImageUrl } from '#files/relay/chatMedia.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -14,6 +15,8 @@ import { ChatGallery } from '../../data/threads/ChatGallery.ts'
 import { ImContext } from '../../Im.ts'
 import { chatIn, Places } from '../../places/Places.ts'
 import { ImChatPage } from './ImChatPage.tsx'
+
+agreeToAi()
 
 beforeEach(() => localStorage.clear())
 

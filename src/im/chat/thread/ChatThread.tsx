@@ -16,6 +16,7 @@ import styles from './ChatThread.module.css'
 import { EarlierMessages } from './EarlierMessages.tsx'
 import { followArrivals } from './followArrivals.ts'
 import { followReader } from './followReader.ts'
+import { NewerMessages } from './NewerMessages.tsx'
 import { ThreadItemRow } from './ThreadItemRow.tsx'
 import { TypingLine } from './TypingLine.tsx'
 import { threadItems } from './threadItems.ts'
@@ -67,10 +68,10 @@ function FirstMessages() {
 
 function Messages() {
   const visit = useVisit()
-  const { isKnown, rows: known } = useStore(useThread())
+  const { isInPast, isKnown, rows: known } = useStore(useThread())
   const { firstUnread, highlighted, jumps } = useStore(visit)
   const isOpening = useStore(visit.window, () => !visit.window.hasOpened)
-  const rows = useRowsAtEase(known, isOpening || highlighted !== undefined)
+  const rows = useRowsAtEase(known, isOpening || isInPast || highlighted !== undefined)
   const start = useStore(visit.window, () => visit.window.startIn(rows))
   const work = useGroupWork(rows)
   const { open } = useStore(openStacksOf(visit.messaging.signIn.me))
@@ -107,7 +108,7 @@ function Messages() {
           isKeyEntry={item.message.id === keyEntry}
         />
       ))}
-      <AgentTaskCards tasks={work.bottom} />
+      {isInPast ? <NewerMessages /> : <AgentTaskCards tasks={work.bottom} />}
     </>
   )
 }

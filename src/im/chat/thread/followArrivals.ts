@@ -40,7 +40,8 @@ export function followArrivals(visit: ChatVisit) {
     known = last
     if (!last || !isOpen() || last.id === before?.id) return
     if (last.local === 'sending' && !position.isFrozen) return position.scrollToBottom()
-    if (before && last.seq > before.seq && !sameAccount(last.sender, me))
+    const { isInPast } = visit.thread.snapshot()
+    if (before && last.seq > before.seq && !isInPast && !sameAccount(last.sender, me))
       // biome-ignore lint/performance/useDomNodeTextContent: a name and a text are read apart
       announce(rowOf(last)?.innerText ?? tr('新消息'))
     if (!position.isFollowing || position.isHeld) return

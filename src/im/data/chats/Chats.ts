@@ -13,7 +13,9 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import { Reload } from '#shared/sync/Reload.ts'
+import { FreshChanges, lateMs } from '../news/late.ts'
 import type { Surroundings } from '../surroundings.ts'
+import { Arrivals } from './Arrivals.ts'
 import { ImConversationCache } from './ImConversationCache.ts'
 import { ReadPositionSubmitter } from './ReadPositionSubmitter.ts'
 import { RowReader } from './RowReader.ts'
@@ -23,7 +25,9 @@ import {
   clearConversationUnread,
   firstUnreadSeqOf,
   type PendingReadMark,
+  readBeforeAnswer,
   withArrival,
+  withReading,
 } from './unread.ts'
 
 const shortestRestMs = 1000
@@ -38,6 +42,8 @@ const restPerRowMs = {
   /** For a look whether the events have told everything. */
   check: 400,
 }
+/** Whoever checks does so twice a minute: the list is read once a minute at least. */
+const longestCheckRestMs = 45_000
 
 export interface ChatsView {
   /** As the relay orders them. */
@@ -72,10 +78,8 @@ export class Chats extends Store<ChatsView> {
   readonly #positions = new ReadPositionSubmitter((conv, seq) => this.#sendReadPosition(conv, seq))
   #index: { rows: readonly ImConversation[]; byId: ReadonlyMap<string, ImConversation> } | undefined
   readonly #unlisted: UnlistedChats
-  /** Deleted from the list, which still has to come without them. */
-  readonly #leaving = new Set<string>()
-  /** How far chats go whose newest message came while the list was on its way. */
-  readonly #arrived = new Map<string, number>()
+  readonly #arrived: Arrivals
+  readonly #fresh: FreshChanges<readonly ImConversation[]>
   /** Grows with each change of which an older answer knows nothing. */
   #changes = 0
   #loadedAt = Number.NEGATIVE_INFINITY
@@ -84,6 +88,7 @@ export class Chats extends Store<ChatsView> {
   /** When the list is wanted again, after the last one. */
   #wantedAfterMs = Number.POSITIVE_INFINITY
   #cancelSoon = () => {}
+  #cancelLast = () => {}
 
   constructor(
     private readonly signIn: Asker,
@@ -95,6 +100,8 @@ export class Chats extends Store<ChatsView> {
     super({ rows, unlisted: unlisted.rows, isLoaded: rows.length > 0, hasFailed: false })
     this.#kept = kept
     this.#unlisted = unlisted
+    this.#arrived = new Arrivals(surroundings.clock)
+    this.#fresh = new FreshChanges(surroundings.clock, () => this.refreshSoon({ isRoutine: true }))
   }
 
   /** A group that isn't listed may be one that the user has left: its own record tells. */
@@ -120,9 +127,18 @@ export class Chats extends Store<ChatsView> {
     return this.snapshot().hasFailed || !this.signIn.isCurrent() ? undefined : this.snapshot().rows
   }
 
-  /** The same for news that come in bursts, if wanted about one chat; what is routine has time. */
-  refreshSoon({ conv = '', isRoutine = false } = {}) {
+  /**
+   * The same for news that come in bursts, if wanted about one chat; what is routine has time. The list may lag behind: it
+   * is loaded until it shows the message of which the news are, else once more in the end.
+   */
+  refreshSoon({ conv = '', isRoutine = false, seq = 0 } = {}) {
     if (!this.isOfInterest(conv)) return
+    const { clock } = this.surroundings
+    if (seq) this.#arrived.note(conv, seq, true)
+    else if (!isRoutine) {
+      this.#cancelLast()
+      this.#cancelLast = clock.after(lateMs, () => this.refreshSoon({ conv, isRoutine: true }))
+    }
     this.#wantedAfterMs = Math.min(this.#wantedAfterMs, this.#restMs(isRoutine ? 'routine' : 'news'))
     this.#schedule()
   }
@@ -153,7 +169,8 @@ export class Chats extends Store<ChatsView> {
   /** In case an event got lost: loads them if that is long ago. */
   check() {
     const { clock } = this.surroundings
-    const isOld = clock.now() - this.#loadedAt >= this.#restMs('check')
+    const restMs = Math.min(this.#restMs('check'), longestCheckRestMs)
+    const isOld = clock.now() - this.#loadedAt >= restMs
     if (isOld || this.snapshot().hasFailed) void this.refreshConversations()
   }
 
@@ -162,28 +179,30 @@ export class Chats extends Store<ChatsView> {
     const [changes, askedAt, marks] = [this.#changes, clock.now(), new Map(this.#imReadMarks)]
     this.#isLoading = true
     this.#wantedAfterMs = Number.POSITIVE_INFINITY
-    this.#arrived.clear()
     this.#cancelSoon()
     const reply = await this.signIn.ask('GET', '/app/im/conversations?private=1&activityVersion=3')
-    const rows = this.#reader.read(reply?.ok?.conversations)
+    const told = this.#reader.read(reply?.ok?.conversations)
     // To read hundreds takes a slow phone as long as to draw them: a finger is answered in between.
     await nextTask()
     const now = clock.now()
     this.#isLoading = false
     this.#loadedAt = now
-    this.#loadTookMs = rows ? now - askedAt : 0
+    this.#loadTookMs = told ? now - askedAt : 0
+    const nextInMs = told ? this.#arrived.follow(told) : Number.POSITIVE_INFINITY
+    this.#wantedAfterMs = Math.min(this.#wantedAfterMs, Math.max(this.#restMs('news'), nextInMs))
     this.#schedule()
     if (!reply || !this.signIn.isCurrent() || changes !== this.#changes) return
-    if (!rows) return this.change({ hasFailed: true })
+    if (!told) return this.change({ hasFailed: true })
+    const rows = this.#fresh.over(told)
     const ids = new Set(rows.map(({ id }) => id))
-    const isKnown = ({ id }: ImConversation) => !isGroupChat(id) || this.#leaving.has(id)
-    this.#unlisted.add(...this.snapshot().rows.filter((row) => !ids.has(row.id) && isKnown(row)))
+    this.#unlisted.add(...this.snapshot().rows.filter(({ id }) => !ids.has(id)))
     this.#unlisted.remove(ids)
-    this.#leaving.clear()
     const inSight = this.inSight()
     const counted = applyPendingReads(rows, this.#imReadMarks, marks).map((row) => {
-      if ((this.#arrived.get(row.id) ?? 0) > row.lastSeq) return this.#listed(row.id) ?? row
-      return row.id === inSight ? clearConversationUnread(row, undefined, true) : row
+      const known = this.#listed(row.id)
+      if (known && this.#arrived.has(row.id)) return known
+      const next = row.id === inSight ? clearConversationUnread(row, undefined, true) : row
+      return known ? withReading(next, known.peerReadSeq) : next
     })
     this.#show(this.#withKnown(counted), { isLoaded: true, hasFailed: false })
     this.fetched.tell(this.snapshot().rows, askedAt)
@@ -229,9 +248,11 @@ export class Chats extends Store<ChatsView> {
 
   /** It was deleted from the list, and stays within reach. */
   noteUnlisted(row: ImConversation) {
-    if (this.#listed(row.id)) return void this.#leaving.add(row.id)
     this.#unlisted.add(row)
-    this.change({ unlisted: this.#unlisted.rows })
+    const withoutIt = (rows: readonly ImConversation[]) =>
+      rows.filter(({ id, lastSeq }) => id !== row.id || lastSeq > row.lastSeq)
+    if (this.#listed(row.id)) this.#fresh.add(withoutIt)
+    this.#show(withoutIt(this.snapshot().rows))
   }
 
   /** Nobody can open it any more. */
@@ -245,7 +266,7 @@ export class Chats extends Store<ChatsView> {
     const row = this.#listed(conv)
     if (!row) return false
     if (seq <= row.lastSeq) return true
-    this.#arrived.set(conv, seq)
+    this.#arrived.note(conv, seq)
     const isOwn = sameAccount(from, this.signIn.me)
     const isUnread = this.inSight() !== conv && (!sys || privateMessage === true)
     this.#edit(conv, (row) => withArrival(row, { seq, isOwn, isUnread, mentioned }))
@@ -272,6 +293,12 @@ export class Chats extends Store<ChatsView> {
     else if (newest) this.#edit(conv, (row) => ({ ...row, last: newest }))
   }
 
+  /** Whoever answers in a direct chat has read what was there. */
+  noteAnswer(conv: string, rows: readonly ImMessage[]) {
+    if (isDirectChat(conv))
+      this.#edit(conv, (row) => withReading(row, readBeforeAnswer(rows, this.signIn.me)))
+  }
+
   /** Everything up to this place was read: that shows at once, and the relay hears of it. */
   markConversationRead(conv: string, seq: number): Promise<boolean> {
     if (!conv || !isSeq(seq) || !this.signIn.isCurrent()) return Promise.resolve(false)
@@ -281,6 +308,7 @@ export class Chats extends Store<ChatsView> {
     if (isRepeated) this.#positions.reset(conv)
     if (!mark || seq > mark.seq || isRepeated)
       this.#imReadMarks.set(conv, { seq: Math.max(seq, mark?.seq ?? 0) })
+    if (this.#listed(conv)?.unreadMark) this.#keep(conv, { unreadMark: false })
     this.#edit(conv, (row) => clearConversationUnread(row, seq))
     const { acknowledged, seq: furthest } = this.#imReadMarks.get(conv)!
     return acknowledged ? Promise.resolve(true) : this.#positions.submit(conv, furthest)
@@ -337,10 +365,16 @@ export class Chats extends Store<ChatsView> {
       if (reply?.error !== undefined) error = reply.error || tr('操作失败')
       return reply?.ok !== undefined
     })
+    if (error === undefined) this.#keep(conv, { unreadMark: marked })
     const look = this.#outdate()
     if (error === undefined || isSetIn(await look, conv, { unreadMark: marked })) return undefined
     if (this.#imReadMarks.get(conv) === mark) this.#edit(conv, (row) => ({ ...row, unreadMark: !marked }))
     return error
+  }
+
+  /** Lists that come late don't undo it. */
+  #keep(conv: string, setting: Partial<ImConversation>) {
+    this.#fresh.add((rows) => rows.map((row) => (row.id === conv ? { ...row, ...setting } : row)))
   }
 
   setPinned = (conv: string, pinned: boolean) => this.#set(conv, 'pin', { pinned })
@@ -353,6 +387,7 @@ export class Chats extends Store<ChatsView> {
       body: { conv, ...setting },
     })
     if (!reply) return undefined
+    if (reply.ok) this.#keep(conv, setting)
     const look = this.#outdate()
     if (reply.ok || isSetIn(await look, conv, setting)) return undefined
     if (before) this.#edit(conv, (row) => ({ ...row, muted: before.muted, pinned: before.pinned }))
@@ -366,6 +401,7 @@ export class Chats extends Store<ChatsView> {
     this.putAway()
     this.#wantedAfterMs = Number.POSITIVE_INFINITY
     this.#cancelSoon()
+    this.#cancelLast()
     this.#reload.stop()
   }
 }

@@ -3,6 +3,7 @@ import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { lateMs } from '../news/late.ts'
 import { testSurroundings } from '../testSurroundings.ts'
 import { Chats } from './Chats.ts'
 import { firstUnreadSeqOf, totalUnread } from './unread.ts'
@@ -114,7 +115,7 @@ test('a list that wasn’t written yet isn’t left behind by whoever signs out'
   expect(keyValue.keys()).toEqual([])
 })
 
-test('a chat that was deleted from the list is found after a start, too; a group only if it was deleted here', async () => {
+test('a chat that was deleted from the list is found after a start, too; a group until it is known to be left', async () => {
   const first = openChats()
   await first.refreshConversations()
   const group = first.find('g:1')!
@@ -123,6 +124,8 @@ test('a chat that was deleted from the list is found after a start, too; a group
   await first.refreshConversations()
   first.putAway()
   expect(openChats().findDirect('Lin')).toMatchObject({ id: 'd:1', unread: 0 })
+  expect(openChats().snapshot().unlisted).toHaveLength(2)
+  first.forget('g:1')
   expect(openChats().snapshot().unlisted).toHaveLength(1)
   first.noteUnlisted(group)
   const next = openChats()
@@ -213,13 +216,14 @@ test('the longer the list, the longer it rests; out of sight it serves notificat
   expect(await loadsAfter(100, () => {})).toBe(1)
   expect(await loadsAfter(29_000, () => chats.refreshSoon({ isRoutine: true }))).toBe(0)
   expect(await loadsAfter(3000, () => chats.refreshSoon())).toBe(1)
-  expect(await loadsAfter(100_000, chats.check.bind(chats))).toBe(0)
-  expect(await loadsAfter(0, chats.check.bind(chats))).toBe(0)
-  await clock.advance(20_000)
-  expect(await loadsAfter(0, chats.check.bind(chats))).toBe(1)
+  expect(await loadsAfter(30_000, () => {})).toBe(1)
+  for (const loads of [0, 1, 0, 1]) {
+    await clock.advance(30_000)
+    expect(await loadsAfter(0, chats.check.bind(chats))).toBe(loads)
+  }
   isHidden = true
   expect(await loadsAfter(60_000, () => chats.refreshSoon({ conv: 'g:1' }))).toBe(0)
-  expect(await loadsAfter(60_000, () => chats.refreshSoon({ conv: 'g:0' }))).toBe(1)
+  expect(await loadsAfter(20_000, () => chats.refreshSoon({ conv: 'g:0' }))).toBe(1)
 })
 
 test('what was read stays read, whatever older lists say', async () => {
@@ -324,6 +328,83 @@ test('pinning shows at once, and is taken back when the relay refuses', async ()
   expect(chats.find('d:1')?.pinned).toBe(true)
   expect(await pinning).toBe('no')
   expect(chats.find('d:1')?.pinned).toBe(false)
+})
+
+test.each<[string, (chats: Chats) => unknown, Partial<ImConversation>]>([
+  ['a pinned chat', (chats) => chats.setPinned('d:1', true), { pinned: true }],
+  ['a chat marked unread', (chats) => chats.setUnreadMark('d:1', true), { unreadMark: true }],
+  [
+    'a mark that was read away',
+    async (chats) => {
+      await chats.setUnreadMark('d:1', true)
+      await chats.markConversationRead('d:1', 12)
+    },
+    { unreadMark: false },
+  ],
+])('%s stays so while lists are late', async (_, change, now) => {
+  const chats = openChats()
+  await chats.refreshConversations()
+  await change(chats)
+  await chats.refreshConversations()
+  expect(chats.find('d:1')).toMatchObject(now)
+  rows = [row({ id: 'd:1', lastSeq: 12, ...now })]
+  await chats.refreshConversations()
+  // Then it counts what the relay says, be it changed elsewhere.
+  await clock.advance(lateMs)
+  rows = [row({ id: 'd:1', lastSeq: 12, pinned: false, unreadMark: true })]
+  await chats.refreshConversations()
+  expect(chats.find('d:1')).toMatchObject({ pinned: false, unreadMark: true })
+})
+
+/** A list takes a moment to be read, so time must not jump. */
+async function pass(ms: number) {
+  for (let passed = 0; passed < ms; passed += 50) await clock.advance(50)
+}
+
+test.each([
+  ['a message in a chat', { conv: 'd:1', seq: 14 }],
+  ['the first message of a new one', { conv: 'd:9', seq: 1 }],
+])('%s is asked for until the late list has it, and then no more', async (_, { conv, seq }) => {
+  const chats = openChats()
+  await chats.refreshConversations()
+  chats.noteArrival({ conv, seq, from: 'lin' })
+  chats.refreshSoon({ conv, seq })
+  await pass(8000)
+  expect(chats.find('d:1')?.unread).toBe(conv === 'd:1' ? 4 : 3)
+  rows = [row({ id: conv, lastSeq: seq, unread: 5, last: words(seq, '在吗') })]
+  await pass(4000)
+  expect(chats.find(conv)).toMatchObject({ unread: 5, last: { body: '在吗' } })
+  expect(asked.length).toBeLessThan(9)
+  asked = []
+  await pass(60_000)
+  expect(asked).toEqual([])
+})
+
+test('a chat that was deleted from the list doesn’t come back with a late one, but with a new message', async () => {
+  const chats = openChats()
+  await chats.refreshConversations()
+  chats.noteUnlisted(chats.find('g:1')!)
+  await chats.refreshConversations()
+  expect(chats.snapshot().rows.map(({ id }) => id)).toEqual(['d:1'])
+  rows = [row({ id: 'g:1', lastSeq: 6 })]
+  await chats.refreshConversations()
+  expect(chats.find('g:1')?.lastSeq).toBe(6)
+})
+
+test('whoever answers has read what was there some seconds before, whatever older lists say', async () => {
+  const chats = openChats()
+  await chats.refreshConversations()
+  const said = (seq: number, sender: string, at: number) => ({ ...words(seq, ''), sender, at })
+  const readAfter = (...rows: ImMessage[]) => {
+    chats.noteAnswer('d:1', rows)
+    return chats.find('d:1')?.peerReadSeq
+  }
+  const own = [said(9, 'Ann', 1000), said(10, 'Ann', 60_000)]
+  expect(readAfter(...own)).toBe(0)
+  expect(readAfter(...own, said(11, 'lin', 62_000))).toBe(9)
+  expect(readAfter(...own, said(11, 'lin', 62_000), said(12, 'lin', 66_000))).toBe(10)
+  await chats.refreshConversations()
+  expect(chats.find('d:1')?.peerReadSeq).toBe(10)
 })
 
 test.each([

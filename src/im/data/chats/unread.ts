@@ -1,4 +1,6 @@
+import { sameAccount } from '#shared/account/names.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
 import { isSeq } from '#shared/im/quotes.ts'
 
 /** How far the user has read here, whatever the relay has heard of it. */
@@ -6,6 +8,8 @@ export interface PendingReadMark {
   seq: number
   acknowledged?: true
 }
+
+const answeringMs = 5000
 
 type Counted = Pick<ImConversation, 'muted' | 'unread' | 'unreadMark'>
 
@@ -32,6 +36,19 @@ export function clearConversationUnread(
   const losesMark = unreadMark && !keepsMark
   if (lastSeq > seq || !(unread || atMe || losesMark)) return row
   return { ...row, unread: 0, atMe: false, unreadMark: unreadMark && keepsMark }
+}
+
+/** The conversation with how far the other one has read, which is never taken back. */
+export const withReading = (row: ImConversation, seq: number) =>
+  seq > row.peerReadSeq ? { ...row, peerReadSeq: seq } : row
+
+/** How far somebody has read who answers: it takes a few seconds to read a message, and to write one. */
+export function readBeforeAnswer(rows: readonly ImMessage[], me: string) {
+  const answer = rows.findLast(({ agent, sender, seq, type }) => {
+    return seq > 0 && !agent && type !== 'system' && !sameAccount(sender, me)
+  })
+  const isOlder = ({ at, seq }: ImMessage) => seq > 0 && answer !== undefined && at <= answer.at - answeringMs
+  return rows.findLast(isOlder)?.seq ?? 0
 }
 
 /** A message that has come, as far as its event tells it. */

@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
+import type { ImConversation } from '#shared/im/conversations.ts'
 import { counted } from '#shared/text/translate.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { KeptForms } from '../keptForms.ts'
@@ -33,8 +34,13 @@ export class Groups {
     this.creation = new GroupCreation(parts)
     this.additions = new MemberAdditions({ ...parts, groupOf: this.of })
     parts.news.on('group', (conv, isEvent) => conv && isGroupChat(conv) && this.of(conv).news.hear(isEvent))
+    let { rows: listed } = parts.chats.snapshot()
     parts.chats.fetched.add((rows) => {
       const byId = new Map(rows.map((row) => [row.id, row]))
+      // The user may have left it: then its record can't be had, and nothing finds it any more.
+      const isUnsure = ({ id }: ImConversation) => isGroupChat(id) && !byId.has(id) && !this.#groups.known(id)
+      for (const { id } of listed.filter(isUnsure)) void this.of(id).loadGroupInfo()
+      listed = rows
       for (const group of this.#groups.all()) if (isGroupChat(group.conv)) group.noteRow(byId.get(group.conv))
     })
     parts.threads.pulled.add((conv, rows) => {

@@ -143,6 +143,20 @@ test('a group whose chat was deleted from the list is still one’s own', async 
   expect(group.snapshot().isGone).toBe(true)
 })
 
+test('a group that was deleted from the list elsewhere is still found, and one that was left elsewhere isn’t', async () => {
+  const second = (it.order('group', { title: '露营', members: ['lin'] }) as { conv: string }).conv
+  const elsewhere = await it.start()
+  const { chats, signIn } = await it.start()
+  await vi.waitFor(() => expect(chats.find(second)).toBeDefined())
+  const ask = vi.spyOn(signIn, 'ask')
+  await elsewhere.signIn.ask('POST', '/app/im/conversations/hide', { body: { conv: it.conv } })
+  await elsewhere.groups.of(second).leave()
+  await chats.refreshConversations()
+  await vi.waitFor(() => expect(chats.snapshot().unlisted.map(({ id }) => id)).toEqual([it.conv]))
+  await chats.refreshConversations()
+  expect(ask.mock.calls.filter(([, path]) => /groups\/[^/]+$/.test(path))).toHaveLength(2)
+})
+
 test.each([['0'], ['366'], ['7.5'], ['soon']])('a group does not end in "%s" days', async (typed) => {
   const { groups, notice } = await it.start()
   expect(await groups.of(it.conv).commitDissolveDays(typed)).toBe('解散天数只能填 1-365')

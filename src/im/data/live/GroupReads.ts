@@ -10,6 +10,7 @@ import { sameJson } from '#shared/sameJson.ts'
 import { calmly } from '#shared/sync/calmly.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { Group } from '../groups/Group.ts'
+import { LateList, longPausesMs } from '../news/late.ts'
 import type { News } from '../news/News.ts'
 import { PerChat } from '../PerChat.ts'
 import type { Surroundings } from '../surroundings.ts'
@@ -59,7 +60,7 @@ function readKeptReceipts(stored: unknown): GroupReceipts | undefined {
 interface Parts {
   chats: Pick<Chats, 'isOfInterest' | 'noteOwnReading' | 'refreshSoon'>
   groupOf: (conv: string) => Pick<Group, 'snapshot' | 'subscribe'>
-  news: Pick<News, 'miss' | 'on' | 'tellIfOpen'>
+  news: Pick<News, 'isOpen' | 'miss' | 'on' | 'tellIfOpen'>
   signIn: Asker
   surroundings: Pick<Surroundings, 'clock' | 'keyValue'>
   threads: Pick<Threads, 'known'>
@@ -71,8 +72,7 @@ class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
   #asked = 0
   #shown = 0
 
-  /** For news. */
-  readonly refreshSoon: () => void
+  readonly news: LateList
   /** For news of which nobody knows what they are about. */
   readonly explainSoon: () => void
 
@@ -83,17 +83,25 @@ class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
     const { signIn, surroundings } = parts
     super({ receipts: readKeptReceipts(readImAux(signIn.me, keyOf(conv), surroundings.keyValue)) })
     parts.groupOf(conv).subscribe(this.#show)
-    this.refreshSoon = calmly(surroundings.clock, this.refreshGroupReads)
+    this.news = new LateList(
+      surroundings.clock,
+      this.refreshGroupReads,
+      () => this.#reads?.reads,
+      longPausesMs,
+    )
     this.explainSoon = calmly(surroundings.clock, this.#explain, changePauseMs)
   }
 
   /** Mostly somebody has read on, which costs little to find out. Else the group and the long list tell what it is. */
   #explain = async () => {
+    const { chats, news } = this.parts
     const before = this.#reads?.reads
     await this.refreshGroupReads()
-    const isRoutine = before !== undefined && !sameJson(before, this.#reads?.reads)
-    this.parts.chats.refreshSoon({ conv: this.conv, isRoutine })
-    if (!isRoutine) this.parts.news.tellIfOpen('group', this.conv)
+    const isRoutine = before !== undefined && before !== this.#reads?.reads
+    chats.refreshSoon({ conv: this.conv, isRoutine })
+    if (!isRoutine) news.tellIfOpen('group', this.conv, true)
+    // What is new in a list that was late may be older than the event.
+    if ((!isRoutine || this.news.isLate) && news.isOpen(this.conv)) this.news.expect()
   }
 
   refreshGroupReads = async () => {
@@ -107,7 +115,8 @@ class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
     const reads = readPositions(reply?.ok?.reads)
     if (!reads || turn < this.#shown) return
     this.#shown = turn
-    this.#reads = { through, reads }
+    const known = this.#reads?.reads
+    this.#reads = { through, reads: known && sameJson(known, reads) ? known : reads }
     this.#show()
     const mine = reads.find(({ username }) => sameAccount(username, signIn.me))
     if (mine) chats.noteOwnReading(this.conv, mine.seq)
@@ -135,7 +144,7 @@ export class GroupReads {
 
   constructor(parts: Parts) {
     this.#groups = new PerChat((conv) => new ChatReads(conv, parts))
-    parts.news.on('reads', (conv) => conv && isGroupChat(conv) && this.of(conv).refreshSoon())
+    parts.news.on('reads', (conv, isEvent) => conv && isGroupChat(conv) && this.of(conv).news.hear(isEvent))
     parts.news.on(
       'groupChange',
       (conv) => conv && parts.chats.isOfInterest(conv) && this.of(conv).explainSoon(),

@@ -6,8 +6,8 @@ import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import { calmly } from '#shared/sync/calmly.ts'
 import type { Notice } from '../Notice.ts'
+import { LateList, lateMs } from '../news/late.ts'
 import type { News } from '../news/News.ts'
 import { PerChat } from '../PerChat.ts'
 import type { Surroundings } from '../surroundings.ts'
@@ -42,43 +42,50 @@ interface Parts {
   surroundings: Pick<Surroundings, 'clock'>
 }
 
-/** A reaction of the user's own that is on its way, or on its way back. */
+/** A reaction of the user's own, on its way or on its way back, until the relay's list is sure to tell of it. */
 interface Wish {
   seq: number
   emoji: string
   isOn: boolean
+  /** As the relay has it, if each request came to be once. */
+  isOnThere: boolean
+  isAsking: boolean
+  /** The list has shown it as wanted. */
+  isSeen: boolean
+  isRepeated: boolean
+  cancelCheck: () => void
 }
-
-/** The browser itself may have asked twice when the line broke. */
-const mostTries = 3
 
 /** The reactions to the messages of one chat. */
 class ChatReactions extends Store<{ bySeq: BySeq }> {
   /** As the relay told them last. */
   #told: BySeq = new Map()
-  #newest = 0
+  #asked = 0
+  /** Which request that is from: an earlier one doesn't change it any more. */
+  #shown = 0
   readonly #wishes = new Map<string, Wish>()
-  /** For news. */
-  readonly refreshSoon: () => void
+  readonly news: LateList
 
   constructor(
     readonly conv: string,
     private readonly parts: Parts,
   ) {
     super({ bySeq: new Map() })
-    this.refreshSoon = calmly(parts.surroundings.clock, this.loadReactions)
+    this.news = new LateList(parts.surroundings.clock, this.loadReactions, () => this.#told)
   }
 
   /** The answer is what the relay told, also when there is newer by now. */
   loadReactions = async (): Promise<BySeq | undefined> => {
-    const turn = ++this.#newest
+    const turn = ++this.#asked
     const query = new URLSearchParams({ conv: this.conv })
     const reply = await this.parts.signIn.ask('GET', `/app/im/reactions?${query}`)
     if (isUncertain(reply)) this.parts.news.miss('reactions', this.conv)
     if (!reply?.ok) return undefined
     const told = readReactions(Array.isArray(reply.ok.reactions) ? reply.ok.reactions : [])
-    if (turn === this.#newest) {
-      this.#told = told
+    for (const wish of this.#wishes.values()) wish.isSeen ||= this.#isAsWanted(told, wish)
+    if (turn > this.#shown) {
+      this.#shown = turn
+      if (!sameJson([...told], [...this.#told])) this.#told = told
       this.#show()
     }
     return told
@@ -87,32 +94,72 @@ class ChatReactions extends Store<{ bySeq: BySeq }> {
   /** Shows at once; the same reaction again takes it back. */
   react = async (seq: number, emoji: string) => {
     const key = `${seq} ${emoji}`
-    const isUnderWay = this.#wishes.has(key)
-    this.#wishes.set(key, { seq, emoji, isOn: !this.#isIn(this.snapshot().bySeq, seq, emoji) })
+    const isOn = this.#isIn(this.snapshot().bySeq, seq, emoji)
+    const known = this.#wishes.get(key)
+    const wish: Wish = known ?? {
+      seq,
+      emoji,
+      isOn,
+      isOnThere: isOn,
+      isAsking: false,
+      isSeen: false,
+      isRepeated: false,
+      cancelCheck: () => {},
+    }
+    Object.assign(wish, { isOn: !isOn, isSeen: false, isRepeated: false })
+    this.#wishes.set(key, wish)
     this.#show()
-    if (isUnderWay) return
-    const error = await this.#fulfil(key)
-    this.#wishes.delete(key)
-    this.#show()
-    if (error !== undefined) this.parts.notice.showImNotice(error)
+    if (!wish.isAsking) await this.#ask(key, wish)
   }
 
-  /** The relay only knows "the other way round": its list tells whether that is now as the user wants it. */
-  async #fulfil(key: string): Promise<string | undefined> {
-    const { signIn } = this.parts
-    for (let tries = 1; ; tries++) {
-      const { emoji, seq } = this.#wishes.get(key)!
-      const reply = await signIn.ask('POST', '/app/im/react', { body: { conv: this.conv, seq, emoji } })
-      if (!reply) return undefined
-      const told = await this.loadReactions()
-      const isDone = told && this.#isIn(told, seq, emoji) === this.#wishes.get(key)!.isOn
-      if (isDone) return undefined
-      if (reply.error !== undefined) return reply.error
-      // Taken, as far as anybody knows: it stays in sight until the list can be had.
-      if (!told) this.#told = this.snapshot().bySeq
-      if (!told || tries === mostTries) return undefined
+  async #ask(key: string, wish: Wish) {
+    const { notice, surroundings } = this.parts
+    wish.cancelCheck()
+    wish.isAsking = true
+    const error = await this.#fulfil(wish)
+    wish.isAsking = false
+    if (error === undefined) {
+      wish.cancelCheck = surroundings.clock.after(lateMs, () => void this.#check(key, wish))
+      return
     }
+    this.#wishes.delete(key)
+    this.#show()
+    notice.showImNotice(error)
   }
+
+  /** The relay only knows "the other way round", so it hears of each change of mind once. The answer is why that failed. */
+  async #fulfil(wish: Wish): Promise<string | undefined> {
+    const { emoji, seq } = wish
+    while (wish.isOn !== wish.isOnThere) {
+      const body = { conv: this.conv, seq, emoji }
+      const reply = await this.parts.signIn.ask('POST', '/app/im/react', { body })
+      if (!reply) return undefined
+      wish.isOnThere = !wish.isOnThere
+      const told = await this.loadReactions()
+      const isThere = told && this.#isIn(told, seq, emoji) === wish.isOnThere
+      const mayShowLate = told && isUncertain(reply)
+      if (reply.error !== undefined && !isThere && !mayShowLate) return reply.error
+    }
+    return undefined
+  }
+
+  /** By now the list tells. A request may have got lost, or have come to be twice as browsers repeat them. */
+  async #check(key: string, wish: Wish) {
+    const { cancelCheck } = wish
+    const isKnown = wish.isSeen && this.#isAsWanted(this.#told, wish)
+    const told = isKnown ? this.#told : await this.loadReactions()
+    if (wish.isAsking || wish.cancelCheck !== cancelCheck) return
+    if (told && !wish.isSeen && !wish.isRepeated) {
+      Object.assign(wish, { isOnThere: !wish.isOn, isRepeated: true })
+      return this.#ask(key, wish)
+    }
+    // It stays in sight until the list can be had.
+    if (!told) this.#told = this.snapshot().bySeq
+    this.#wishes.delete(key)
+    this.#show()
+  }
+
+  #isAsWanted = (bySeq: BySeq, { emoji, isOn, seq }: Wish) => this.#isIn(bySeq, seq, emoji) === isOn
 
   #isMine = ({ username }: Reaction) => sameAccount(username, this.parts.signIn.me)
 
@@ -122,8 +169,9 @@ class ChatReactions extends Store<{ bySeq: BySeq }> {
   /** What the relay told, with what the user wants. What hasn't changed stays the same object for its row. */
   #show() {
     const next = new Map(this.#told)
-    for (const { emoji, isOn, seq } of this.#wishes.values()) {
-      if (this.#isIn(next, seq, emoji) === isOn) continue
+    for (const wish of this.#wishes.values()) {
+      if (this.#isAsWanted(next, wish)) continue
+      const { emoji, isOn, seq } = wish
       const known = next.get(seq) ?? []
       const mine = { emoji, username: this.parts.signIn.me }
       const others = known.filter((reaction) => reaction.emoji !== emoji || !this.#isMine(reaction))
@@ -150,7 +198,7 @@ export class Reactions {
     this.#chats = new PerChat((conv) => new ChatReactions(conv, parts))
     parts.news.on(
       'reactions',
-      (conv) => conv && newChatPeer(conv) === undefined && this.of(conv).refreshSoon(),
+      (conv, isEvent) => conv && newChatPeer(conv) === undefined && this.of(conv).news.hear(isEvent),
     )
   }
 

@@ -58,7 +58,7 @@ test('a chat that this phone never had open tells who has read it', async () => 
   await vi.waitFor(() => expect(reads.of(it.conv).snapshot().receipts?.through).toBe(seq))
 })
 
-test('a reaction that the relay got twice, or whose answer was lost, is there all the same', async () => {
+test('a reaction whose answer was lost, or after which the list can’t be had, is there all the same', async () => {
   const messaging = await it.start()
   const { notice, reactions, signIn } = messaging
   const seq = await send(messaging, 'message-1')
@@ -70,10 +70,6 @@ test('a reaction that the relay got twice, or whose answer was lost, is there al
       ?.map(({ emoji }) => emoji) ?? []
   const { ask } = signIn
   const spy = vi.spyOn(signIn, 'ask')
-  spy.mockImplementationOnce(async (...question) => {
-    await ask(...question)
-    return ask(...question)
-  })
   await chat.react(seq, '👍')
   expect(mine()).toEqual(['👍'])
   spy.mockImplementationOnce(async (...question) => {

@@ -19,24 +19,27 @@ export type NewsTopic =
   /** What the user's bots are doing. */
   | 'bots'
 
-type Hear = (conv: string | undefined) => void
+type Hear = (conv: string | undefined, isEvent: boolean) => void
 
 /** Tells each store when its part may have changed, be it by an event, after an outage or after a while. */
 export class News {
-  readonly #listeners = new Map<NewsTopic, Listeners<[string | undefined]>>()
+  readonly #listeners = new Map<NewsTopic, Listeners<[string | undefined, boolean]>>()
   #missed = new Map<string, { topic: NewsTopic; conv: string }>()
 
   constructor(private readonly openChat: () => string | undefined) {}
 
-  /** Calls back with the open chat, where the news is about it; the answer ends that. */
+  /**
+   * Calls back with the open chat, where the news is about it, and whether an event tells of something new. The answer
+   * ends that.
+   */
   on(topic: NewsTopic, hear: Hear) {
-    const listeners = this.#listeners.get(topic) ?? new Listeners<[string | undefined]>()
+    const listeners = this.#listeners.get(topic) ?? new Listeners<[string | undefined, boolean]>()
     this.#listeners.set(topic, listeners)
     return listeners.add(hear)
   }
 
-  tell(topic: NewsTopic, conv?: string) {
-    this.#listeners.get(topic)?.tell(conv)
+  tell(topic: NewsTopic, conv?: string, isEvent = false) {
+    this.#listeners.get(topic)?.tell(conv, isEvent)
   }
 
   /** The same for a topic of the open chat; without one there is nobody to tell. */
@@ -45,9 +48,11 @@ export class News {
     if (conv) this.tell(topic, conv)
   }
 
+  isOpen = (conv: string) => conv === this.openChat()
+
   /** The same for what may be about another chat, which asks for everything when it opens. */
-  tellIfOpen(topic: NewsTopic, conv: string) {
-    if (conv === this.openChat()) this.tell(topic, conv)
+  tellIfOpen(topic: NewsTopic, conv: string, isEvent = false) {
+    if (this.isOpen(conv)) this.tell(topic, conv, isEvent)
   }
 
   /** Whoever has asked the relay had no answer. */

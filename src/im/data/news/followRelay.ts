@@ -36,7 +36,7 @@ export function followRelay(messaging: Messaging) {
     const isFollowed = conv === openChat.snapshot().conv && !thread?.snapshot().isInPast
     if (surroundings.isHidden() || isFollowed || !chats.find(conv) || seq <= (thread?.lastServerSeq ?? 0))
       return
-    if (thread?.snapshot().isInPast || !(await hints.hint(conv, seq))) chats.refreshSoon()
+    if (thread?.snapshot().isInPast || !(await hints.hint(conv, seq))) chats.refreshSoon({ conv, seq })
   }
 
   /** A stranger who writes may have become a friend. */

@@ -42,16 +42,16 @@ export function hearEvent({ chats, news, openChat, signIn, threads }: Hearers, e
     case 'typing':
       return from && openChat.isTyping(conv, from)
     case 'group-agents':
-      if (isOpen) for (const topic of ['group', 'cards'] as const) news.tell(topic, conv)
+      if (isOpen) for (const topic of ['group', 'cards'] as const) news.tell(topic, conv, true)
       return isModelOnly || chats.refreshSoon({ conv })
     case 'agent-status':
       if (isPrivateAiChat(conv)) chats.refreshSoon({ conv })
-      else if (isOpen) news.tell('tasks', conv)
+      else if (isOpen) news.tell('tasks', conv, true)
       return
     case 'react':
-      return isOpen && news.tell('reactions', conv)
+      return isOpen && news.tell('reactions', conv, true)
     case 'todo':
-      return isOpen && news.tell('todos', conv)
+      return isOpen && news.tell('todos', conv, true)
     case 'hide':
       void threads.editLater(conv, (thread) => thread.remove(event.seq ?? 0))
       return chats.refreshSoon()
@@ -63,10 +63,10 @@ export function hearEvent({ chats, news, openChat, signIn, threads }: Hearers, e
   const isTold = name === 'message' && chats.noteArrival(event)
   const isGroupChange = name === 'conv' && !isModelOnly && isGroupChat(conv) && chats.find(conv) !== undefined
   if (isGroupChange) news.tell('groupChange', conv)
-  else if (!isTold) chats.refreshSoon({ conv })
+  else if (!isTold) chats.refreshSoon({ conv, seq: event.seq })
   if (!isOpen || isModelOnly) return
   if (name === 'conv') news.tell('systemCards', conv)
   else if (event.seq && !sameAccount(from, signIn.me)) threads.catchUpSoon(conv, event.seq)
   else void threads.catchUp(conv, event.seq)
-  if (!isGroupChange) news.tell('reads', conv)
+  if (!isGroupChange) news.tell('reads', conv, true)
 }

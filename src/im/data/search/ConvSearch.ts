@@ -74,6 +74,11 @@ export class ConvSearch extends Pages<ConvSearchHit, number> {
     if (text.trim()) void this.refresh()
   }
 
+  /** What wasn't there may have come. */
+  askAgain = async () => {
+    if (this.snapshot().isLoaded) await this.refresh()
+  }
+
   readonly loadMoreSearchHits = this.loadMore
 
   #begin(text: string) {

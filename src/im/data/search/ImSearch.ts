@@ -60,13 +60,13 @@ export class ImSearch extends Store<ImSearchView> {
     })
   }
 
-  /** Once more, after a failure. */
-  retry = () => {
-    const { query } = this.snapshot()
-    if (!query) return
-    this.change({ chats: undefined })
-    void this.#searchMembers(query)
-    void this.#searchChats(query)
+  /** Once more, after a failure or a while. What was found stays until the answer. */
+  askAgain = () => {
+    const { chats, query } = this.snapshot()
+    if (!query || !chats) return undefined
+    if (chats.hasFailed)
+      this.change({ chats: chats.rows.length > 0 ? { ...chats, hasFailed: false } : undefined })
+    return Promise.all([this.#searchMembers(query), this.#searchChats(query)])
   }
 
   #ask = async (by: 'conv' | 'group', query: string) => {
@@ -86,8 +86,11 @@ export class ImSearch extends Store<ImSearchView> {
   async #searchChats(query: string) {
     const { isWanted, ok } = await this.#ask('conv', query)
     if (!isWanted) return
-    const isAnswered = Array.isArray(ok?.convs)
-    const rows = readRows(ok?.convs, readChatHit)
-    this.change({ chats: { rows, more: isAnswered && ok?.more === true, hasFailed: !isAnswered } })
+    const { chats = noChats } = this.snapshot()
+    this.change({
+      chats: Array.isArray(ok?.convs)
+        ? { rows: readRows(ok.convs, readChatHit), more: ok.more === true, hasFailed: false }
+        : { ...chats, hasFailed: true },
+    })
   }
 }

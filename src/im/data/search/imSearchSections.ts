@@ -2,7 +2,7 @@ import type { ContactsView } from '#people/contacts/Contacts.ts'
 import type { PeopleNames } from '#people/contacts/names.ts'
 import { directoryIndex } from '#people/organisations/directoryIndex.ts'
 import { colleagueOfAccount } from '#shared/im/conversationIds.ts'
-import { type ImConversation, nameOfFace } from '#shared/im/conversations.ts'
+import { type ImConversation, isFileTransferChat, nameOfFace } from '#shared/im/conversations.ts'
 import { messagePreviewText } from '#shared/im/previews.ts'
 import type { ContactFields } from '#shared/names/matchContact.ts'
 import { buildSearchContacts, searchContacts } from '#shared/names/searchContacts.ts'
@@ -25,21 +25,29 @@ interface Sources {
   cap?: number
 }
 
+/** Somebody whom a search may find, or the chat in which the user's devices pass each other files. */
+export type SearchContact = ContactFields & { ownDevices?: ImConversation }
+
 /** People, groups and chats that answer the search, the best of each kind first. */
 export function imSearchSections({ search, chats, contacts, names, orgs, tr, ...rest }: Sources) {
   const { friends, bots } = contacts
-  const people = buildSearchContacts(
+  const direct = chats.filter(({ kind }) => kind === 'direct')
+  const peers = (areBots: boolean) => direct.flatMap(({ peer, peerBot }) => (peerBot === areBots ? peer : []))
+  const people: readonly SearchContact[] = buildSearchContacts(
     {
       friends: friends.map(({ username }) => username),
-      orgMembers: [...directoryIndex(orgs).mates],
-      bots: bots.map(({ name }) => name),
+      orgMembers: [...directoryIndex(orgs).mates, ...peers(false)],
+      bots: [...bots.map(({ name }) => name), ...peers(true)],
     },
     names.fieldsOf,
   )
+  const ownDevices = chats
+    .filter(isFileTransferChat)
+    .map((row): SearchContact => ({ account: tr('文件传输助手'), ownDevices: row }))
   return searchContacts(
     {
       ...rest,
-      contacts: people,
+      contacts: [...ownDevices, ...people],
       contactOf: (person) => person,
       groups: chats.filter(({ kind }) => kind === 'group'),
       groupOf: (row) => ({

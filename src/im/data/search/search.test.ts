@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { peopleNames } from '#people/contacts/names.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { readConversation } from '#shared/im/conversations.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import { testGroup } from '../groups/testGroup.ts'
 import { ConvSearch } from './ConvSearch.ts'
@@ -45,6 +46,51 @@ test('a search finds people, groups and what was said', async () => {
   expect(ask).toHaveBeenCalledTimes(4)
 })
 
+test('whoever one has a chat with is found by name, once, and so is the chat of one’s own devices', () => {
+  const chat = (fields: object) => readConversation({ id: 'd:1', kind: 'direct', ...fields })!
+  const found = (query: string) =>
+    imSearchSections({
+      search: { query, chats: undefined, groups: undefined },
+      chats: [
+        chat({ peer: 'yuan' }),
+        chat({ peer: 'Lin' }),
+        chat({ peer: 'robin', peerBot: true }),
+        chat({ id: 's:ann', kind: 'self', system: 'file-transfer' }),
+      ],
+      contacts: { friends: [{ username: 'lin' }], bots: [] },
+      orgs: [],
+      names: peopleNames(
+        { remarks: new Map(), nicknames: new Map([['yuan', '阿远']]), bots: [] } as never,
+        [],
+      ),
+      me: 'ann',
+      locale: 'zh-CN',
+      tr: (text) => text,
+    }).contacts?.items.map(({ match, row }) => [match.name, row.bot ?? row.ownDevices?.id])
+  expect(found('阿远')).toEqual([['阿远', undefined]])
+  expect(found('lin')).toEqual([['lin', undefined]])
+  expect(found('robin')).toEqual([['robin', true]])
+  expect(found('文件')).toEqual([['文件传输助手', 's:ann']])
+})
+
+test('what comes later is found by asking again, and hits stay until the answer', async () => {
+  const { search, signIn } = await it.start()
+  const words = () => search.snapshot().chats?.rows.map(({ latest }) => latest.body)
+  search.runImSearch('带水')
+  await vi.waitFor(() => expect(words()).toEqual([]))
+  write('谁带水')
+  await search.askAgain()
+  expect(words()).toEqual(['谁带水'])
+  const ask = vi.spyOn(signIn, 'ask').mockResolvedValue({ error: 'offline' })
+  const asking = search.askAgain()
+  expect(words()).toEqual(['谁带水'])
+  await asking
+  expect([words(), search.snapshot().chats?.hasFailed]).toEqual([['谁带水'], true])
+  ask.mockRestore()
+  await search.askAgain()
+  expect(search.snapshot().chats).toMatchObject({ rows: [{}], hasFailed: false })
+})
+
 test('a search that fails says so, and can be tried again', async () => {
   write('周六带水')
   const { search, signIn } = await it.start()
@@ -52,7 +98,7 @@ test('a search that fails says so, and can be tried again', async () => {
   search.runImSearch('带水')
   await vi.waitFor(() => expect(search.snapshot().chats?.hasFailed).toBe(true))
   ask.mockRestore()
-  search.retry()
+  void search.askAgain()
   await vi.waitFor(() => expect(search.snapshot().chats).toMatchObject({ rows: [{}], hasFailed: false }))
 })
 

@@ -3,6 +3,8 @@ import type { CatchUpResult } from './pullSince.ts'
 
 /** How soon a chat is asked again for what it misses. */
 export const retryDelaysMs = [800, 1600, 3200]
+/** The same for messages that an event has told of, and that the relay doesn't show yet. */
+const lateDelaysMs = [800, 1200, 1600, 2000, 2800, 3600]
 
 interface Entry {
   /** How far somebody has asked to come. */
@@ -72,7 +74,8 @@ export class CatchUpScheduler {
     const isWanted = () => this.#entries.get(conv) === entry && this.parts.isEligible(conv)
     for (let isRepeated = false; isWanted(); isRepeated = true) {
       const { revision, target } = entry
-      const result = await this.parts.run(conv).catch(() => ({ cursor: 0, complete: false, failed: true }))
+      const nothing = { cursor: 0, latest: 0, complete: false, failed: true }
+      const result = await this.parts.run(conv).catch(() => nothing)
       if (this.#entries.get(conv) !== entry) return
       const isAskedAnew = revision !== entry.revision
       if (!result) {
@@ -80,18 +83,22 @@ export class CatchUpScheduler {
         if (isAskedAnew) continue
         return
       }
-      const isDone = result.complete && !result.failed
+      const isLate =
+        !result.failed && target > entry.settled && Math.max(result.cursor, result.latest) < target
+      const isDone = result.complete && !result.failed && !isLate
       if (isDone) entry.settled = Math.max(entry.settled, target, result.cursor)
       if (isAskedAnew && !isRepeated) continue
       // It has come further: that was no vain attempt.
-      if (!result.failed) entry.attempts = 0
-      if (isAskedAnew || !isDone) this.#retryLater(conv, entry)
+      if (!result.failed && !isLate) entry.attempts = 0
+      if (isAskedAnew || !isDone) this.#retryLater(conv, entry, isLate)
       return
     }
   }
 
-  #retryLater(conv: string, entry: Entry) {
-    const delay = retryDelaysMs[entry.attempts]
+  #retryLater(conv: string, entry: Entry, isLate: boolean) {
+    const delay = (isLate ? lateDelaysMs : retryDelaysMs)[entry.attempts]
+    // Nobody waits for ever for what the relay may never show.
+    if (isLate && delay === undefined) entry.settled = entry.target
     if (delay === undefined || !this.parts.isEligible(conv)) return
     entry.attempts++
     entry.cancelRetry = this.parts.clock.after(delay, () => {

@@ -206,6 +206,52 @@ test.each([
   expect(seqs(thread).at(-1)).toBe(1250)
 })
 
+test('whoever reads on from an old message gets to the newest one, with nothing left out', async () => {
+  chat.postMany(400)
+  const thread = openThread()
+  await thread.catchUpConversation()
+  await thread.jumpToMessage(290)
+  await Promise.all([thread.loadNewerMessages(), thread.loadNewerMessages()])
+  expect(seqs(thread)).toEqual(from(266, 365))
+  chat.network = async () => ({ status: 503 })
+  await thread.loadNewerMessages()
+  expect(thread.snapshot()).toMatchObject({ hasFailed: true, isInPast: true, rows: { length: 100 } })
+  chat.network = async () => undefined
+  chat.postMany(20)
+  await thread.loadNewerMessages()
+  expect([thread.snapshot().isInPast, requested]).toEqual([true, []])
+  await thread.loadNewerMessages()
+  expect(thread.snapshot()).toMatchObject({ hasFailed: false, isInPast: false })
+  expect(requested).toEqual(['d:lin'])
+  chat.post()
+  await thread.catchUpConversation()
+  expect(seqs(thread)).toEqual(from(266, 421))
+})
+
+test('whoever returns to the past at once keeps what they read there', async () => {
+  chat.postMany(400)
+  const thread = openThread()
+  await thread.catchUpConversation()
+  await thread.jumpToMessage(100)
+  thread.backToLatest()
+  await thread.jumpToMessage(330)
+  await thread.loadNewerMessages()
+  await thread.catchUpConversation()
+  expect(seqs(thread)).toEqual(from(306, 400))
+})
+
+test('what is read on after another jump comes from there', async () => {
+  chat.postMany(900)
+  const thread = openThread()
+  await thread.catchUpConversation()
+  await thread.jumpToMessage(100)
+  const reading = thread.loadNewerMessages()
+  await thread.jumpToMessage(500)
+  await reading
+  await thread.loadNewerMessages()
+  expect(seqs(thread)).toEqual(from(476, 575))
+})
+
 test('a chat that opens at an old message doesn’t take those around it for the latest', async () => {
   chat.postMany(400)
   const thread = openThread()
@@ -302,6 +348,8 @@ test.each(from(1, 40))('whatever happens, in the end everything is there once (%
     () => thread.catchUpConversation(),
     () => thread.loadOlderMessages(),
     () => thread.jumpToMessage(anySeq()),
+    () => thread.loadNewerMessages(),
+    () => thread.loadNewerMessages(),
     () => thread.backToLatest(),
     () => thread.leavePast(),
     () => thread.reread(anySeq()),

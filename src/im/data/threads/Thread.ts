@@ -33,7 +33,7 @@ export interface ThreadView {
   /** There are messages before the first one. */
   hasEarlier: boolean
   isLoadingEarlier: boolean
-  /** The last attempt to bring it up to date has failed. */
+  /** The last attempt to bring it up to date, or to read on in the past, has failed. */
   hasFailed: boolean
   /** It shows messages from long ago, and not those that come now. */
   isInPast: boolean
@@ -68,6 +68,8 @@ export class Thread extends Store<ThreadView> {
   #seenThrough = 0
   /** Grows whenever everything under way is given up. */
   #turn = 0
+  /** The turn in which newer messages of the past are under way. */
+  #newerIn: number | undefined
   /** The newest messages take the place of all that is known. */
   #startsOver = false
   /** Messages may have been deleted or withdrawn unseen. */
@@ -213,12 +215,17 @@ export class Thread extends Store<ThreadView> {
     if (!page || !last) {
       // What was on its way was given up for nothing.
       this.parts.requestCatchUp(this.conv)
+      void this.loadNewerMessages()
       return undefined
     }
     const found: Stretch = { from: start + 1, through: last.seq, rows }
     const isApart = this.#known === undefined || !doTouch(this.#known, found)
-    if (isApart) this.invalidateThread()
-    this.change({ isInPast: (this.snapshot().isInPast || isApart) && page.latest > last.seq })
+    if (isApart) {
+      this.invalidateThread()
+      this.#startsOver = false
+    }
+    const isInPast = (this.snapshot().isInPast || isApart) && page.latest > last.seq
+    this.change({ isInPast, hasFailed: false })
     this.#take(found, isApart)
     // What was on its way was given up.
     if (!this.snapshot().isInPast && this.lastServerSeq < page.latest) this.parts.requestCatchUp(this.conv)
@@ -231,12 +238,33 @@ export class Thread extends Store<ThreadView> {
     return (rows[indexOfSeq(rows, seq)] ?? rows.at(-1))?.seq
   }
 
+  /** In the past, the messages after the last one. It ends where they reach the newest. */
+  loadNewerMessages = async () => {
+    if (!this.snapshot().isInPast || this.#newerIn === this.#turn) return
+    const isWanted = this.#threadGuard()
+    this.#newerIn = this.#turn
+    this.change({ hasFailed: false })
+    const { complete, failed } = await pullSince(this.lastServerSeq, {
+      fetchPage: async (since, limit) => {
+        const page = await this.#pull({ since, limit })
+        return isWanted() ? page : undefined
+      },
+      apply: (page) => this.#take(page),
+      pages: 1,
+      size: windowSize,
+    })
+    if (!isWanted()) return
+    this.#newerIn = undefined
+    this.change({ hasFailed: failed, isInPast: !complete })
+    if (complete) this.parts.requestCatchUp(this.conv)
+  }
+
   /** Leaves the past for the newest messages. */
   backToLatest = () => {
     if (!this.snapshot().isInPast) return
     this.invalidateThread()
     this.#startsOver = true
-    this.change({ isInPast: false })
+    this.change({ isInPast: false, hasFailed: false })
     this.parts.requestCatchUp(this.conv)
   }
 
@@ -245,7 +273,7 @@ export class Thread extends Store<ThreadView> {
     if (!this.snapshot().isInPast) return
     this.invalidateThread()
     this.#known = undefined
-    this.change({ isInPast: false, isKnown: false })
+    this.change({ isInPast: false, isKnown: false, hasFailed: false })
     this.#show()
     this.ready = this.#readCopy()
   }

@@ -59,6 +59,24 @@ test('a failure is tried again three times, later each time, and then from the s
   expect(await runs(800)).toBe(6)
 })
 
+test('a message that an event told of is asked for until the relay shows it, though not for ever', async () => {
+  let end = 9
+  const { state, catchUp } = scheduler(async () => done(end))
+  const runsAfter = async (ms: number) => {
+    state.run.mockClear()
+    await clock.advance(ms)
+    return state.run.mock.calls.length
+  }
+  await catchUp.request('d:1', 10)
+  expect(await runsAfter(8000)).toBe(4)
+  end = 10
+  expect(await runsAfter(60_000)).toBe(1)
+  await catchUp.request('d:1', 12)
+  expect(await runsAfter(60_000)).toBe(6)
+  await catchUp.request('d:1')
+  expect(await runsAfter(60_000)).toBe(0)
+})
+
 test('nothing is tried again while nobody looks, or after it was given up', async () => {
   const { state, catchUp } = scheduler(async () => failed)
   await catchUp.request('d:1')

@@ -26,13 +26,19 @@ export interface PulledPage {
 interface Pull {
   fetchPage: (cursor: number, limit: number) => Promise<PulledPage | undefined>
   apply: (page: Stretch) => void
+  /** How much one attempt reads. */
+  pages?: number
+  size?: number
 }
 
 /** Reads a conversation from one place to its end, or as far as one attempt goes. */
-export async function pullSince(start: number, { fetchPage, apply }: Pull): Promise<CatchUpResult> {
+export async function pullSince(
+  start: number,
+  { fetchPage, apply, pages = mostPages, size = pageSize }: Pull,
+): Promise<CatchUpResult> {
   let [cursor, latest] = [start, 0]
-  for (let pages = 0; pages < mostPages; pages++) {
-    const page = await fetchPage(cursor, pageSize).catch(() => undefined)
+  for (let read = 0; read < pages; read++) {
+    const page = await fetchPage(cursor, size).catch(() => undefined)
     if (!page) return { cursor, latest, complete: false, failed: true }
     latest = Math.max(latest, page.latest)
     if (page.count === 0) return { cursor, latest, complete: true, failed: false }

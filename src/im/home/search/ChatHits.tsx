@@ -10,6 +10,7 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useToday } from '#ui/useToday.ts'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { ConvSearch, type ConvSearchHit } from '../../data/search/ConvSearch.ts'
 import { useIm } from '../../Im.ts'
 import { Highlighted } from './Highlighted.tsx'
@@ -24,14 +25,15 @@ export function ChatHits({ conv, query }: { conv: string; query: string }) {
   const { messaging } = useIm()
   const [found] = useState(() => new ConvSearch(messaging, conv))
   useEffect(() => found.start(query), [found, query])
-  const { error, isLoading, more, rows: hits } = useStore(found)
+  const { error, isLoaded, isLoading, more, rows: hits } = useStore(found)
   useRetries(error !== '', found.retry)
+  useVisiblePolling(found.askAgain, 60_000)
   return (
     <div className={styles.hits}>
       {hits.map((hit) => (
         <HitRow key={hit.seq} conv={conv} hit={hit} query={query} />
       ))}
-      {isLoading && <p className={styles.state}>{tr('正在搜聊天记录…')}</p>}
+      {isLoading && (!isLoaded || more) && <p className={styles.state}>{tr('正在搜聊天记录…')}</p>}
       {!isLoading && error && (
         <p className={styles.state}>
           {tr(error)}{' '}
@@ -40,7 +42,7 @@ export function ChatHits({ conv, query }: { conv: string; query: string }) {
           </Button>
         </p>
       )}
-      {!isLoading && !error && hits.length === 0 && <p className={styles.state}>{tr('没有找到相关消息')}</p>}
+      {isLoaded && !error && hits.length === 0 && <p className={styles.state}>{tr('没有找到相关消息')}</p>}
       {more && (
         <div className={styles.more}>
           <Button disabled={isLoading} onClick={found.loadMoreSearchHits}>

@@ -6,6 +6,7 @@ import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { useRetries } from '#ui/useRetries.ts'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import type { ImSearchView } from '../../data/search/ImSearch.ts'
 import { useIm } from '../../Im.ts'
 import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
@@ -22,7 +23,9 @@ export function SearchResults({ search }: { search: ImSearchView }) {
   const { chats, groups: members, query, text } = search
   const { contacts, groups, messages } = useSearchSections(search)
   const { colleagues, hosts } = useAiHits(query)
-  useRetries(chats?.hasFailed === true, messaging.search.retry)
+  useRetries(chats?.hasFailed === true, messaging.search.askAgain)
+  // What wasn't there may have come.
+  useVisiblePolling(messaging.search.askAgain, 60_000)
   const isEmpty = !contacts && !groups && !messages && colleagues.length + hosts.length === 0
   return (
     <>
@@ -85,7 +88,7 @@ export function SearchResults({ search }: { search: ImSearchView }) {
       {chats?.hasFailed && (
         <p className={styles.state}>
           {tr('聊天记录暂时搜不到')}{' '}
-          <Button kind="text" size="small" onClick={messaging.search.retry}>
+          <Button kind="text" size="small" onClick={messaging.search.askAgain}>
             {tr('重试')}
           </Button>
         </p>

@@ -6,7 +6,7 @@ import { PersonRow } from '#people/rows/PersonRow.tsx'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { isDirectChat } from '#shared/im/conversationIds.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
-import type { ContactField, ContactFields, ContactMatch } from '#shared/names/matchContact.ts'
+import type { ContactField, ContactMatch } from '#shared/names/matchContact.ts'
 import type { GroupMatch } from '#shared/names/matchGroup.ts'
 import type { Range } from '#shared/names/query.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
@@ -15,7 +15,7 @@ import { useStore } from '#ui/useStore.ts'
 import { useToday } from '#ui/useToday.ts'
 import { ChatFace } from '../../ChatFace.tsx'
 import type { ChatHit } from '../../data/search/ImSearch.ts'
-import { chatHitPreview } from '../../data/search/imSearchSections.ts'
+import { chatHitPreview, type SearchContact } from '../../data/search/imSearchSections.ts'
 import { useIm } from '../../Im.ts'
 import { useConversationTitles } from '../../useChatTitle.ts'
 import { ChatTags } from '../chats/ChatTags.tsx'
@@ -30,7 +30,7 @@ const fieldLabels: Record<ContactField, string> = {
 }
 
 interface ContactProps {
-  row: ContactFields
+  row: SearchContact
   match: ContactMatch
 }
 
@@ -39,6 +39,15 @@ export function ContactResultRow({ row, match: { name, ranges, via } }: ContactP
   const tr = useTr()
   const { ctl, places } = useIm()
   const mark = usePersonMarks(ctl)(row.account, { flag: row.bot })
+  const { ownDevices } = row
+  if (ownDevices)
+    return (
+      <PersonRow
+        face={<ChatFace conv={ownDevices.id} row={ownDevices} title={name} size={40} />}
+        name={<Highlighted text={name} ranges={ranges} />}
+        onClick={() => places.openChat(ownDevices.id)}
+      />
+    )
   return (
     <PersonRow
       face={<ImAvatar ctl={ctl} username={row.account} name={name} size={40} bot={mark === 'bot'} />}

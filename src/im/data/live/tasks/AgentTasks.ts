@@ -11,6 +11,7 @@ import { finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import type { Notice } from '../../Notice.ts'
+import { LateList } from '../../news/late.ts'
 import type { News } from '../../news/News.ts'
 import type { OpenChat } from '../../OpenChat.ts'
 import { PerChat } from '../../PerChat.ts'
@@ -73,9 +74,11 @@ class ChatTasks extends Store<TasksView> {
     const { signIn, surroundings } = parts
     const stored = readImAux(signIn.me, keyOf(conv), surroundings.keyValue)
     super(readKept(stored, surroundings.clock.now()))
+    this.news = new LateList(surroundings.clock, this.refreshAgentStatus, () => this.snapshot().tasks)
   }
 
   refreshAgentStatus = this.#reload.refresh
+  readonly news: LateList
 
   async #load() {
     const { openChat, signIn, surroundings } = this.parts
@@ -162,7 +165,7 @@ export class AgentTasks {
 
   constructor(parts: Parts & { news: Pick<News, 'on'> }) {
     this.#groups = new PerChat((conv) => new ChatTasks(conv, parts))
-    parts.news.on('tasks', (conv) => conv && isGroupChat(conv) && this.of(conv).refreshAgentStatus())
+    parts.news.on('tasks', (conv, isEvent) => conv && isGroupChat(conv) && this.of(conv).news.hear(isEvent))
   }
 
   of = (conv: string) => this.#groups.of(conv)
