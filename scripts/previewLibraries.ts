@@ -18,6 +18,7 @@ const include = [
   'papaparse',
   'parse5',
   'pdfjs-dist/legacy/build/pdf.mjs',
+  'pdfjs-dist/legacy/build/pdf.worker.mjs',
   ...['commands', 'history', 'inputrules', 'keymap', 'model', 'schema-list', 'state', 'view'].map(
     (part) => `prosemirror-${part}`,
   ),

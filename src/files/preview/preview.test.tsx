@@ -51,24 +51,53 @@ test('a giant picture in a small PDF is left out, and a page that takes too long
     await unmount()
     return isDark
   }
-  expect(picturePdf(8000).size).toBeLessThan(3000)
-  expect([await darkness(400), await darkness(8000)]).toEqual([true, false])
+  expect(picturePdf(9000).size).toBeLessThan(3000)
+  expect([await darkness(7200), await darkness(9000)]).toEqual([true, false])
 
   const clock = new ManualClock()
-  const endless = { pageCount: 1, page: () => new Promise<never>(() => {}), inTurn: oneAfterAnother() }
+  const restart = vi.fn()
+  const endless = {
+    pageCount: 1,
+    page: () => new Promise<never>(() => {}),
+    inTurn: oneAfterAnother(),
+    restart,
+  }
   const painting = new PagePainter(endless, 1, document.body, clock).paint({ width: 300, zoom: 1 })
   await Promise.all([expect(painting).rejects.toThrow('解析超时'), clock.advance(30_000)])
+  expect(restart).toHaveBeenCalledOnce()
 })
 
 test('a page whose forms draw forms ends after so many steps, and the next one is drawn', async () => {
   const { opened, close } = openPdf(formsPdf(4))
   onTestFinished(close)
-  const pdf = (await opened)!
+  const pdf = await opened
   const paint = (limit: number) =>
     new PagePainter(pdf, 1, document.createElement('div'), undefined, limit).paint({ width: 300, zoom: 1 })
   const [endless, whole] = await Promise.allSettled([paint(1000), paint(10_000)])
   expect(endless).toMatchObject({ reason: { message: '解析超时' } })
   expect(whole.status).toBe('fulfilled')
+})
+
+test('a pattern whose forms draw forms doesn’t hold up the page, and others are drawn', async () => {
+  const draw = async (levels: number) => {
+    const { opened, close } = openPdf(formsPdf(levels, { inPattern: true }))
+    onTestFinished(close)
+    const box = document.body.appendChild(document.createElement('div'))
+    onTestFinished(() => box.remove())
+    await new PagePainter(await opened, 1, box).paint({ width: 300, zoom: 1 })
+    return isWrittenOn(box.querySelector('canvas')!)
+  }
+  expect([await draw(3), await draw(6)]).toEqual([true, false])
+})
+
+test('after a page that took too long the file is read anew, and the next one is drawn', async () => {
+  const { opened, close } = openPdf(formsPdf(9, { inPattern: true }))
+  onTestFinished(close)
+  const pdf = await opened
+  const clock = new ManualClock()
+  const endless = new PagePainter(pdf, 1, document.createElement('div'), clock).paint({ width: 300, zoom: 1 })
+  await Promise.all([expect(endless).rejects.toThrow('解析超时'), clock.advance(30_000)])
+  expect((await pdf.page(1)).getViewport({ scale: 1 }).width).toBe(595)
 })
 
 test.each([
@@ -122,6 +151,16 @@ test('a Word file neither restyles the app nor calls anybody', async () => {
   const { shadowRoot } = [...document.querySelectorAll('div')].find((element) => element.shadowRoot)!
   expect(shadowRoot!.innerHTML).toContain('away')
   expect(shadowRoot!.innerHTML).not.toContain('stolen')
+})
+
+test('a Word file shows pinyin above its letters', async () => {
+  const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
+  const ruby = `<w:ruby><w:rt>${run('hàn')}</w:rt><w:rubyBase>${run('汉')}</w:rubyBase></w:ruby>`
+  await open('a.docx', wordFile(`<w:p>${run('学')}<w:r>${ruby}</w:r>${run('字')}</w:p>`))
+  await expect.element(page.getByText('字')).toBeVisible()
+  const { shadowRoot } = [...document.querySelectorAll('div')].find((element) => element.shadowRoot)!
+  expect(shadowRoot!.querySelector('p')!.textContent).toBe('学汉hàn字')
+  expect(shadowRoot!.querySelector('ruby > rt')!.textContent).toBe('hàn')
 })
 
 test('a workbook: sheets, and zoom by buttons and keys', async () => {

@@ -33,16 +33,22 @@ export function picturePdf(side: number): Blob {
   ])
 }
 
-/** A form draws the next one ten times, and so on: each level makes ten times as much of a few letters. */
-export function formsPdf(levels: number): Blob {
+/**
+ * A form draws the next one ten times, and so on: each level makes ten times as much of a few letters. They are drawn by
+ * the page, or by a pattern that fills it.
+ */
+export function formsPdf(levels: number, { inPattern = false } = {}): Blob {
   const forms = Array.from({ length: levels }, (_, level) => {
     const drawing = level < levels - 1 ? '/F Do '.repeat(10) : '0 0 9 9 re f'
-    return `<< /Type /XObject /Subtype /Form /BBox [0 0 595 842] /Resources << /XObject << /F ${level + 5} 0 R >> >> /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`
+    return `<< /Type /XObject /Subtype /Form /BBox [0 0 595 842] /Resources << /XObject << /F ${level + 7} 0 R >> >> /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`
   })
+  const drawing = inPattern ? '/Pattern cs /P scn 0 0 595 842 re f' : '/F Do'
   return pdfOf([
     '<< /Type /Catalog /Pages 2 0 R >>',
     '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
-    '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R /Resources << /XObject << /F 5 0 R >> >> >>',
+    '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R /Resources << /XObject << /F 6 0 R >> /Pattern << /P 5 0 R >> >> >>',
+    `<< /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`,
+    '<< /Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 595 842] /XStep 595 /YStep 842 /Resources << /XObject << /F 6 0 R >> >> /Length 5 >>\nstream\n/F Do\nendstream',
     ...forms,
   ])
 }

@@ -38,6 +38,30 @@ test('a picture is made smaller, kept at the relay, and seen without a network f
   await expect(loadNoteAttachment(offline, 'p-2')).rejects.toThrow('offline')
 })
 
+test.each([
+  ['a long screenshot stays readable', [1080, 16_000], [1039, 15_396]],
+  ['a screenshot stays as it is', [1080, 2340], [1080, 2340]],
+  ['a tall photo gets a usual breadth', [3000, 4000], [1568, 2091]],
+] as const)('%s', async (_, [width, height], kept) => {
+  const relay = vi.fn<NotebookRequest>(async () => ({ id: 'p-tall' }))
+  await uploadNoteImage(relay, await drawing(width, height))
+  const offline: NotebookRequest = () => Promise.reject(new Error('offline'))
+  expect(await sizeOf(await loadNoteAttachment(offline, 'p-tall'))).toEqual(kept)
+})
+
+test('a long picture full of colours is kept with fewer pixels, not as a strip', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 800, height: 6000 })
+  const pen = canvas.getContext('2d')!
+  const noise = pen.createImageData(800, 6000)
+  for (let at = 0; at < noise.data.length; at++) noise.data[at] = at % 4 === 3 ? 255 : Math.random() * 256
+  pen.putImageData(noise, 0, 0)
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.9))
+  const relay = vi.fn<NotebookRequest>(async () => ({ id: 'p-noise' }))
+  await uploadNoteImage(relay, new File([blob!], 'a.jpg'))
+  const [width = 0] = await sizeOf(await loadNoteAttachment(relay, 'p-noise'))
+  expect(width).toBeGreaterThan(400)
+})
+
 test('of a locked note no picture stays on the phone', async () => {
   const { dataBase64: data } = (await encodeImage(await drawing(40, 20)))!
   const relay: NotebookRequest = async () => ({ data })

@@ -1,4 +1,3 @@
-import { encodeImage } from '#media/capture/encodeImage.ts'
 import { pictureTypeOf } from '#media/capture/imagePayload.ts'
 import { mediaFailureText } from '#media/mediaFailures.ts'
 import { openMediaPicker } from '#media/picker/openMediaPicker.ts'
@@ -9,6 +8,7 @@ import { showToast } from '#ui/layers/toast.ts'
 import { notebookTr } from '../notebookTr.ts'
 import { attachmentId } from '../notes/links.ts'
 import type { NotebookRequest } from '../store/notebookRequest.ts'
+import { encodeForNote } from './encodeForNote.ts'
 import { keptPictures } from './keptPictures.ts'
 
 const path = '/app/notebook/attachments'
@@ -61,7 +61,7 @@ export async function uploadNoteImage(
   file: File,
   { auth, mayKeep }: UploadOptions = {},
 ) {
-  const picture = await encodeImage(file, { auth })
+  const picture = await encodeForNote(file, auth)
   if (!picture) throw new Error(mediaFailureText('decode_failed'))
   const { mediaType: type, dataBase64: data } = picture
   const name = file.name.replace(/\s+/g, ' ').trim() || notebookTr('图片')

@@ -38,6 +38,7 @@ test.each([
   ['word', [0x50, 0x4b, 3, 4], true],
   ['word', [0x50], false],
   ['pdf', [...'%PDF-1.7'].map((char) => char.charCodeAt(0)), true],
+  ['pdf', [...'\r\n%PDF-1.7'].map((char) => char.charCodeAt(0)), true],
   ['pdf', [0x50, 0x4b], false],
   ['sheet', [0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1], true],
   ['sheet', [0x09, 0x04], true],

@@ -66,10 +66,11 @@ const oldSheets = [0x00, 0x02, 0x04, 0x08].map((second) => [0x09, second])
 
 const beginnings: Partial<Record<PreviewKind, readonly (readonly number[])[]>> = {
   word: [zip],
-  pdf: [[0x25, 0x50, 0x44, 0x46]],
   sheet: [zip, compoundFile, ...oldSheets],
 }
 
-/** Whether the first bytes of a file fit what its name says. */
+/** Whether the first bytes of a file fit what its name says. A PDF may begin a little later. */
 export const fileSignatureMatches = (kind: PreviewKind, head: Uint8Array) =>
-  beginnings[kind]?.some((bytes) => bytes.every((byte, index) => head[index] === byte)) ?? true
+  kind === 'pdf'
+    ? String.fromCharCode(...head).includes('%PDF')
+    : (beginnings[kind]?.some((bytes) => bytes.every((byte, index) => head[index] === byte)) ?? true)

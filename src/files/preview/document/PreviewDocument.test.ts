@@ -38,6 +38,9 @@ async function opened(given?: Given) {
   return found
 }
 
+const compoundFile = Uint8Array.of(0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1)
+const wide = (text: string) => Uint16Array.from(text, (char) => char.charCodeAt(0))
+
 test.each([
   ['a kind that nobody shows', { name: 'a.pptx' }, '这个格式暂时看不了', 0],
   ['a size that is known', { size: 16 * MiB }, '文件太大，无法预览，请下载后打开', 0],
@@ -52,6 +55,25 @@ test.each([
     'other bytes than a document has',
     { name: 'a.docx', file: new Blob(['text']) },
     '这个文件打不开,可能已经损坏',
+    1,
+  ],
+  [
+    'a page of a web system that is called a workbook',
+    { name: 'a.xls', file: new Blob(['<html><table><tr><td>订单</td></tr></table>']) },
+    '这种格式在这里看不了，请用其他应用打开',
+    1,
+  ],
+  ['half a workbook', { name: 'a.xls', file: new Blob(['\0\0\0\0']) }, '这个文件打不开,可能已经损坏', 1],
+  [
+    'a document with a password',
+    { name: 'a.docx', file: new Blob([compoundFile, wide('EncryptedPackage')]) },
+    '这个文件有密码，请用其他应用打开',
+    1,
+  ],
+  [
+    'a document of old with a new name',
+    { name: 'a.docx', file: new Blob([compoundFile, wide('WordDocument')]) },
+    '这种格式在这里看不了，请用其他应用打开',
     1,
   ],
 ])('%s', async (_, given, why, loads) => {

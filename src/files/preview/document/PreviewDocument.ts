@@ -8,9 +8,10 @@ import {
   type PreviewKind,
 } from '#shared/files/filePreview.ts'
 import { Store } from '#shared/Store.ts'
-import { damagedFileText, PreviewError, tooLargeText } from '../PreviewError.ts'
+import { PreviewError, tooLargeText } from '../PreviewError.ts'
 import type { ParsedPreview } from '../parsing/messages.ts'
 import type { PreviewParser } from '../parsing/PreviewParser.ts'
+import { whyUnreadable } from './whyUnreadable.ts'
 
 /** Fetches the file; nothing when that failed. The signal tells that nobody waits for it any more. */
 export type LoadFile = (signal: AbortSignal) => Promise<Blob | undefined>
@@ -38,6 +39,9 @@ interface Surroundings {
   allowLargeSpreadsheet?: boolean
 }
 
+/** Some systems write a blank line before a PDF; readers of PDFs look so far. */
+const signatureBytes = 1024
+
 /** A file on its way to the screen. */
 export class PreviewDocument extends Store<PreviewView> {
   #file: Blob | undefined
@@ -58,8 +62,9 @@ export class PreviewDocument extends Store<PreviewView> {
       const file = await load(signal)
       if (!file) throw new PreviewError('下载失败,检查一下网络')
       const { kind } = this.#decide(file.size)
-      const head = new Uint8Array(await file.slice(0, 16).arrayBuffer())
-      if (!fileSignatureMatches(kind, head)) throw new PreviewError(damagedFileText)
+      const head = new Uint8Array(await file.slice(0, signatureBytes).arrayBuffer())
+      if (!fileSignatureMatches(kind, head))
+        throw new PreviewError(await whyUnreadable(this.surroundings.name, file, head))
       if (signal.aborted) return undefined
       this.#file = file
       return kind === 'pdf' ? { kind, file } : this.#parse(file, 0)

@@ -14,7 +14,7 @@ interface Props {
 
 /** Rows with their numbers in the file. */
 export function TableView({ table, sight }: Props) {
-  const { rows, offset = 0 } = table
+  const { rows, numbers = rows.map((_, row) => row + 1) } = table
   const columns = tableColumns(rows)
   const groups = Array.from({ length: Math.ceil(rows.length / rowsPerGroup) }, (_, index) =>
     rows.slice(index * rowsPerGroup, (index + 1) * rowsPerGroup),
@@ -33,7 +33,7 @@ export function TableView({ table, sight }: Props) {
           // biome-ignore lint/suspicious/noArrayIndexKey: and so are rows
           key={index}
           rows={group}
-          first={offset + index * rowsPerGroup + 1}
+          numbers={numbers.slice(index * rowsPerGroup, (index + 1) * rowsPerGroup)}
           columns={columns}
           sight={sight}
         />
@@ -44,13 +44,13 @@ export function TableView({ table, sight }: Props) {
 
 interface GroupProps {
   rows: readonly (readonly string[])[]
-  first: number
+  numbers: readonly number[]
   columns: readonly TableColumn[]
   sight: NearViewport
 }
 
 /** Drawn when it first comes near the viewport; before that it only keeps its room. */
-const RowGroup = memo(function RowGroup({ rows, first, columns, sight }: GroupProps) {
+const RowGroup = memo(function RowGroup({ rows, numbers, columns, sight }: GroupProps) {
   const body = useRef<HTMLTableSectionElement>(null)
   const isDrawn = useReached(body, sight)
   return (
@@ -59,7 +59,7 @@ const RowGroup = memo(function RowGroup({ rows, first, columns, sight }: GroupPr
         rows.map((cells, row) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: rows are their numbers
           <tr key={row}>
-            <th scope="row">{first + row}</th>
+            <th scope="row">{numbers[row]}</th>
             {cells.map((text, column) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: columns are their places
               <td key={column} className={columns[column]!.isNumeric ? styles.numeric : undefined}>

@@ -24,8 +24,10 @@ export interface TextPreview {
   truncated: boolean
 }
 
-export type TablePreview = { kind: 'csv' | 'sheet' } & Omit<SheetPage, 'offset' | 'colOffset'> &
-  Partial<Pick<SheetPage, 'offset' | 'colOffset'>>
+type Optional = 'numbers' | 'offset' | 'colOffset'
+
+export type TablePreview = { kind: 'csv' | 'sheet' } & Omit<SheetPage, Optional> &
+  Partial<Pick<SheetPage, Optional>>
 
 type ParsedWord = { kind: 'word' } & WordPieces
 

@@ -17,11 +17,13 @@ export async function parseSheetPreview(file: Blob, sheet: number): Promise<Tabl
   const read = (await isXlsx(file)) ? readXlsxSheet : readOtherSheet
   const { rows, ...found } = await read(file, sheet, { rows: mostPreviewRows, cols: mostColumns })
   const shown = clipPreviewGrid(found.total)
+  const first = rows.slice(0, shown.rows)
   return {
     kind: 'sheet',
     ...found,
-    rows: rows.slice(0, shown.rows).map((row) => row.slice(0, shown.cols)),
-    clipped: shown.clipped,
+    rows: first.map((row) => row.slice(0, shown.cols)),
+    // Where many rows are hidden, fewer than that may have been read.
+    clipped: shown.clipped || first.length < found.total.rows,
   }
 }
 

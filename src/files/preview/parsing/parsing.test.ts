@@ -137,6 +137,80 @@ test('a sheet of the open format: merged cells keep their columns, and values wi
   expect(answer).toMatchObject({ rows: [['1234.5', '', '2026-01-05', '', '50%', '=SUM(B2:B3)', '', '1']] })
 })
 
+/** Cost prices, filtered rows and wages are hidden; a group is only folded away. */
+function secretive() {
+  const table = utils.aoa_to_sheet([
+    ['Name', 'Cost', 'Price', 'May'],
+    ['a', 1, 2, 3],
+    ['b', 4, 5, 6],
+    ['c', 7, 8, 9],
+  ])
+  table['!cols'] = [{}, { hidden: true }, {}, { hidden: true, level: 1 }]
+  table['!rows'] = [{}, { hidden: true }, {}, { hidden: true, level: 1 }]
+  const book = utils.book_new(utils.aoa_to_sheet([['wages']]), 'Wages')
+  utils.book_append_sheet(book, table, 'Prices')
+  book.Workbook = { Sheets: [{ Hidden: 2 }, { Hidden: 0 }] }
+  return book
+}
+
+// The library writes no hidden rows into the old format.
+test.each([
+  ['xlsx', [1, 3, 4]],
+  ['xlsb', [1, 3, 4]],
+  ['biff8', [1, 2, 3, 4]],
+] as const)('what the sender has hidden in a workbook of the kind %s stays so', async (bookType, numbers) => {
+  const rows = [
+    ['Name', 'Price', 'May'],
+    ['a', '2', '3'],
+    ['b', '5', '6'],
+    ['c', '8', '9'],
+  ]
+  expect(await ask('sheet', new Uint8Array(write(secretive(), { type: 'array', bookType })))).toMatchObject({
+    sheetNames: ['Prices'],
+    rows: numbers.map((number) => rows[number - 1]),
+    numbers,
+    total: { rows: numbers.length, cols: 3 },
+    clipped: false,
+  })
+})
+
+test('what the sender has hidden in a sheet of the open format stays so', async () => {
+  const cells = (...texts: string[]) =>
+    texts.map((text) => `<t:table-cell><x:p>${text}</x:p></t:table-cell>`).join('')
+  const content = `<o:document-content xmlns:o="o" xmlns:t="t" xmlns:x="x" xmlns:s="s">
+    <s:style s:name="ta1"><s:table-properties t:display="false"/></s:style>
+    <s:style s:name="ta2"><s:table-properties t:display="true"/></s:style>
+    <t:table t:name="Wages" t:style-name="ta1"><t:table-row>${cells('wages')}</t:table-row></t:table>
+    <t:table t:name="Prices" t:style-name="ta2">
+      <t:table-column/><t:table-column t:visibility="collapse"/><t:table-column/>
+      <t:table-column-group><t:table-column t:visibility="collapse"/></t:table-column-group>
+      <t:table-row>${cells('Name', 'Cost', 'Price', 'May')}</t:table-row>
+      <t:table-row t:visibility="filter" t:number-rows-repeated="2">${cells('a', '1', '2', '3')}</t:table-row>
+      <t:table-row-group><t:table-row t:visibility="collapse">${cells('b', '4', '5', '6')}</t:table-row></t:table-row-group>
+    </t:table></o:document-content>`
+  const answer = await ask('sheet', archiveOf({ 'META-INF/manifest.xml': '<m/>', 'content.xml': content }))
+  expect(answer).toMatchObject({
+    sheetNames: ['Prices'],
+    rows: [
+      ['Name', 'Price', 'May'],
+      ['b', '5', '6'],
+    ],
+    numbers: [1, 4],
+    total: { rows: 2, cols: 3 },
+  })
+})
+
+test.each(['/content.xml', 'Root Entry/content.xml'])(
+  'a sheet whose part is called %s is only counted, too',
+  async (name) => {
+    const row =
+      '<t:table-row t:number-rows-repeated="20000"><t:table-cell t:number-columns-repeated="99"><x:p>a</x:p></t:table-cell></t:table-row>'
+    const content = `<o:document-content xmlns:o="o" xmlns:t="t" xmlns:x="x"><t:table t:name="One">${row}</t:table></o:document-content>`
+    const file = archiveOf({ 'META-INF/manifest.xml': '<m/>', 'styles.xml': '<s/>', [name]: content })
+    expect(await ask('sheet', file)).toMatchObject({ total: { rows: 20_000, cols: 99 }, clipped: true })
+  },
+)
+
 test('one long text in thousands of cells is cut, and others stay whole; nobody has thousands of sheets', async () => {
   const strings = `<si><t>${'x'.repeat(32_000)}</t></si><si><t>${'y'.repeat(150)}</t></si>`
   const row = `<row>${'<c t="s"><v>0</v></c>'.repeat(15)}<c t="s"><v>1</v></c></row>`

@@ -49,8 +49,9 @@ export class PagePainter {
     if (turn !== this.#turn) return undefined
     const painting = this.#paint(look, turn)
     const ratio = await inTime<number | 'late' | undefined>(this.clock, patienceMs, painting, 'late')
-    if (ratio === 'late') throw new PreviewError(timeOutText)
-    return ratio
+    if (ratio !== 'late') return ratio
+    this.pdf.restart()
+    throw new PreviewError(timeOutText)
   }
 
   async #paint(look: Look, turn: number) {

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { Spinner } from '#ui/kit/Spinner.tsx'
 import type { NearViewport } from '../document/NearViewport.ts'
 import { PreviewError } from '../PreviewError.ts'
 import type { OpenPdf } from './openPdf.ts'
@@ -53,6 +54,11 @@ export function PdfPage({ pdf, number, label, width, zoom, usualRatio, sight }: 
   return (
     <li ref={page} className={styles.page} style={{ aspectRatio: `1 / ${ratio}` }}>
       <div ref={sheet} className={styles.sheet} role="img" aria-label={label} />
+      {isNear && !failure && (
+        <span className={styles.waiting}>
+          <Spinner size={24} />
+        </span>
+      )}
       {failure && (
         <div className={styles.failure} role="alert">
           <p>{tr(failure)}</p>

@@ -40,8 +40,8 @@ export function PdfPreview({ file, stage, sight, onFail }: Props) {
     let isWanted = true
     const show = async () => {
       const pdf = await opened
-      const first = (await pdf?.page(1))?.getViewport({ scale: 1 })
-      if (pdf && first && isWanted) setOpened({ pdf, ratio: first.height / first.width || paperRatio })
+      const first = (await pdf.page(1)).getViewport({ scale: 1 })
+      if (isWanted) setOpened({ pdf, ratio: first.height / first.width || paperRatio })
     }
     show().catch((error: unknown) => {
       if (isWanted) failed(isLocked(error) ? lockedFileText : damagedFileText)

@@ -4,6 +4,7 @@ import { unpackArchive } from '../archive/unpackArchive.ts'
 import { damagedFileText, PreviewError } from '../PreviewError.ts'
 import { weightOf } from './WordScale.ts'
 import { mainPartIn, type Relation, readRelations, relationsName, writeRelations } from './wordRelations.ts'
+import { withKnownWords } from './wordWords.ts'
 
 type Files = Record<string, Uint8Array>
 
@@ -19,6 +20,7 @@ const contentTypes = '[Content_Types].xml'
 const isXml = (name: string) => /\.(?:xml|rels)$/i.test(name)
 /** These may show pictures of their own. */
 const illustrated = new Set(['numbering', 'header', 'footer'])
+const worded = new Set(['numbering', 'header', 'footer', 'footnotes', 'endnotes'])
 
 /** The parts of a Word file that are ever drawn. Fonts, embedded files and notes of reviewers aren't. */
 export class WordFile {
@@ -35,6 +37,9 @@ export class WordFile {
       throw new PreviewError(damagedFileText)
     this.#mainPart = mainPartIn(this.#read(relationsName('')))
     this.#parts = this.#relationsOf(this.#mainPart)
+    const texts = this.#parts.filter(({ kind }) => worded.has(kind)).map(({ part }) => part)
+    for (const part of new Set([this.#mainPart, ...texts]))
+      this.#files[part] = strToU8(withKnownWords(this.#read(part)))
     this.#pictures = new Map(this.#parts.filter(this.#isPicture).map((picture) => [picture.id, picture]))
   }
 

@@ -1,6 +1,7 @@
 import { type HElement, parseAsync, renderDocument } from 'docx-preview'
 import { textPieces } from '#shared/text/textPieces.ts'
 import { harmlessStyles, tameDeclarations } from './harmlessStyles.ts'
+import { splitReadings } from './readings.ts'
 
 const options = {
   inWrapper: false,
@@ -27,7 +28,13 @@ function elementMaker() {
   return function make(given: HElement | Node | string): Node {
     if (typeof given === 'string') {
       const text = page.createDocumentFragment()
-      text.append(...textPieces(given))
+      const parts = splitReadings(given)
+      for (let at = 0; at < parts.length; at += 3) {
+        text.append(...textPieces(parts[at]!))
+        const [letters, reading = ''] = parts.slice(at + 1, at + 3)
+        if (letters !== undefined)
+          text.append(make({ tagName: 'ruby', children: [letters, { tagName: 'rt', children: [reading] }] }))
+      }
       return text
     }
     if (given instanceof Node) return given

@@ -98,6 +98,62 @@ test('notes are counted through the whole text, and stand at its end', async () 
   expect(texts[3]).toMatch(/^<w:document xmlns:w14="w14">.*<w:sectPr\/><\/w:body><\/w:document>$/)
 })
 
+const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
+const field = (kind: string, more = '') => `<w:r><w:fldChar w:fldCharType="${kind}">${more}</w:fldChar></w:r>`
+const order = (text: string) => `<w:r><w:instrText>${text}</w:instrText></w:r>`
+const sign = (font: string, char: string) => `<w:r><w:sym w:font="${font}" w:char="${char}"/></w:r>`
+const tickBox = (more: string) =>
+  field('begin', `<w:ffData><w:checkBox><w:default w:val="0"/>${more}</w:checkBox></w:ffData>`) +
+  order('FORMCHECKBOX') +
+  field('end')
+
+test.each([
+  ['a clause that was moved', `<w:moveFrom>${run('x')}</w:moveFrom><w:moveTo>${run('a')}</w:moveTo>`, 'a'],
+  ['a name that is a field', `<w:fldSimple w:instr="NAME &gt; 1">${run('王')}</w:fldSimple>`, '王'],
+  ['what a program has marked', `<w:customXml>${run('a')}</w:customXml>${run('b')}`, 'ab'],
+  [
+    'a cell that is a field to fill in',
+    `<w:tbl><w:tr><w:sdt><w:sdtPr/><w:sdtContent><w:tc><w:p>${run('a')}</w:p></w:tc></w:sdtContent></w:sdt></w:tr></w:tbl>`,
+    'a',
+  ],
+  [
+    'letters with pinyin',
+    `<w:r><w:ruby><w:rt>${run('hàn')}</w:rt><w:rubyBase>${run('汉')}</w:rubyBase></w:ruby></w:r>`,
+    '\ufff9汉\ufffahàn\ufffb',
+  ],
+  ['ticks', sign('Wingdings', 'F0FE') + sign('Wingdings 2', 'F0A3') + sign('Symbol', 'F0B1'), '☑☐±'],
+  ['ticks as letters', '<w:r><w:rFonts w:ascii="Wingdings"/><w:t>\uf0fc</w:t></w:r>', '✓'],
+  ['the boxes of a form', tickBox('<w:checked/>') + tickBox(''), '☒☐'],
+  [
+    'a choice between two words',
+    `${field('begin')}${order('IF')}${field('begin')}${field('separate')}${run('男')}${field('end')}${field('separate')}${run('先生')}${field('end')}`,
+    '先生',
+  ],
+  ['a field without an end', `${field('begin')}${run('x')}</w:p><w:p>${run('a')}`, 'a'],
+])('%s is written in words that are drawn', async (_, words, drawn) => {
+  const part = `<w:p>${words}</w:p>`
+  const note = '<w:footnoteReference w:id="1"/>'
+  const pieces = await partsOf(
+    documentOf(
+      part + note,
+      { 'header1.xml': 'header', 'footnotes.xml': 'footnotes' },
+      {
+        'word/header1.xml': `<w:hdr>${part}</w:hdr>`,
+        'word/footnotes.xml': `<w:footnotes><w:footnote w:id="1">${part}</w:footnote></w:footnotes>`,
+      },
+    ),
+  )
+  const passedOver = /<w:(moveFrom|moveTo|customXml|fldSimple|sdt|ruby|sym)[ >].*?<\/w:\1>/g
+  const wordsIn = (name: string) =>
+    pieces
+      .map((parts) => strFromU8(parts[name] ?? new Uint8Array()).replace(passedOver, ''))
+      .flatMap((xml) => [...xml.matchAll(/<(?:w:)?t(?: [^>]*)?>([^<]*)</g)])
+      .map(([, word]) => word)
+      .join('')
+  expect(wordsIn('word/header1.xml')).toBe(drawn)
+  expect(wordsIn('word/document.xml')).toBe(`${drawn}1${drawn}`)
+})
+
 test('the main part may have any name', async () => {
   const text = '<w:document><w:body><w:p><w:t>Hello</w:t></w:p></w:body></w:document>'
   const file = archiveOf({

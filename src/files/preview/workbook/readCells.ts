@@ -1,7 +1,8 @@
 import type { RangedSource } from '../archive/RangedSource.ts'
 import { PreviewError } from '../PreviewError.ts'
 import { cellColumnIndex } from './cellColumnIndex.ts'
-import { readXmlParts } from './readWorkbookParts.ts'
+import { isTrue, readXmlParts } from './readWorkbookParts.ts'
+import { ShownLines } from './ShownLines.ts'
 
 export interface Cell {
   value: string
@@ -12,7 +13,7 @@ export interface Cell {
   style: number
 }
 
-/** The part of a sheet that is wanted, from 0. */
+/** The part of a sheet that is wanted, from 0. What is hidden has no place in it. */
 interface CellWindow {
   offset: number
   colOffset: number
@@ -23,8 +24,9 @@ interface CellWindow {
 interface SheetCells {
   /** By row and column within the window. */
   cells: Cell[][]
-  /** How far the whole sheet reaches. */
+  /** How many there are in the whole sheet. */
   total: { rows: number; cols: number }
+  rows: ShownLines
 }
 
 const longestCell = 32_768
@@ -35,6 +37,10 @@ export function extended(text: string, more: string) {
   return text + more
 }
 
+/** What is only folded away in a group is shown: its reader can unfold it. */
+const isHidden = ({ hidden = '', outlineLevel = '0' }: Readonly<Record<string, string>>) =>
+  isTrue(hidden) && !Number(outlineLevel)
+
 /** Reads a sheet to its end, for only that tells how large it is, and keeps the cells of the window. */
 export async function readCells(
   source: RangedSource,
@@ -44,30 +50,39 @@ export async function readCells(
 ): Promise<SheetCells> {
   const cells: Cell[][] = []
   const total = { rows: 0, cols: 0 }
+  const shown = { rows: new ShownLines(), columns: new ShownLines() }
   let row = 0
   let column = -1
+  let line: number | undefined
+  let place: number | undefined
   let cell: Cell | undefined
   let holdsValue = false
   let holdsFormula = false
   let isPhonetic = false
 
-  const inWindow = () =>
-    row > offset && row <= offset + rows && column >= colOffset && column < colOffset + cols
+  const isIn = (start: number, size: number, at = -1) => at >= start && at < start + size
   const parts = await readXmlParts(
     source,
     {
       [part]: {
         open(name, attributes) {
-          if (name === 'row') {
+          if (name === 'col' && isHidden(attributes)) {
+            const first = Number(attributes.min) || 1
+            shown.columns.hide(first - 1, Math.max(1, (Number(attributes.max) || first) - first + 1))
+          } else if (name === 'row') {
             row = Number(attributes.r) || row + 1
             column = -1
-            total.rows = Math.max(total.rows, row)
+            if (isHidden(attributes)) shown.rows.hide(row - 1)
+            line = shown.rows.placeOf(row - 1)
+            total.rows = Math.max(total.rows, (line ?? -1) + 1)
           } else if (name === 'c') {
             column = attributes.r ? cellColumnIndex(attributes.r) : column + 1
-            total.cols = Math.max(total.cols, column + 1)
-            cell = inWindow()
-              ? { value: '', formula: '', type: attributes.t ?? '', style: Number(attributes.s) || 0 }
-              : undefined
+            place = line === undefined ? undefined : shown.columns.placeOf(column)
+            total.cols = Math.max(total.cols, (place ?? -1) + 1)
+            cell =
+              isIn(offset, rows, line) && isIn(colOffset, cols, place)
+                ? { value: '', formula: '', type: attributes.t ?? '', style: Number(attributes.s) || 0 }
+                : undefined
           } else if (name === 'rPh') isPhonetic = true
           else if (name === 'f') holdsFormula = true
           else if (name === 'v' || name === 't') holdsValue = !isPhonetic
@@ -81,9 +96,9 @@ export async function readCells(
           else if (name === 'rPh') isPhonetic = false
           else if (name === 'f') holdsFormula = false
           else if (name === 'c' && cell) {
-            const line = row - offset - 1
-            cells[line] ??= []
-            cells[line][column - colOffset] = cell
+            const at = line! - offset
+            cells[at] ??= []
+            cells[at][place! - colOffset] = cell
             cell = undefined
           }
         },
@@ -92,5 +107,5 @@ export async function readCells(
     cap,
   )
   if (!parts.has(part)) throw new PreviewError('工作表内容不存在')
-  return { cells, total }
+  return { cells, total, rows: shown.rows }
 }

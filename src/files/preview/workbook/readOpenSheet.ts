@@ -2,6 +2,7 @@ import { xmlEventStream } from '../archive/xmlEventStream.ts'
 import { PreviewError } from '../PreviewError.ts'
 import { extended } from './readCells.ts'
 import type { SheetPage } from './readXlsxPage.ts'
+import { ShownLines } from './ShownLines.ts'
 
 const timesIn = (count: string | undefined) => Math.max(1, Number.parseInt(count ?? '', 10) || 1)
 /** Scripts often leave out the words that show a value. */
@@ -13,6 +14,13 @@ const uncalculated = ({ formula = '', 'value-type': type }: Readonly<Record<stri
 const isCell = (name: string | undefined) => name === 'table-cell' || name === 'covered-table-cell'
 const mostSpaces = 100
 
+/** What is only folded away in a group is shown: its reader can unfold it. */
+const isHidden = (
+  name: string,
+  { visibility }: Readonly<Record<string, string>>,
+  around: readonly string[],
+) => visibility === 'filter' || (visibility === 'collapse' && !around.includes(`${name}-group`))
+
 /**
  * Reads the beginning of a sheet of the open format as texts. A few letters of such a file repeat a row a billion times:
  * what isn't shown is counted, but never made.
@@ -23,9 +31,13 @@ export function readOpenSheet(
   page: { rows: number; cols: number },
 ): Omit<SheetPage, 'offset' | 'colOffset' | 'clipped'> {
   const sheetNames: string[] = []
+  const hiddenStyles = new Set<string>()
+  let style = ''
   let isWanted = false
   let rows: string[][] = []
   let total = { rows: 0, cols: 0 }
+  let shown = { rows: new ShownLines(), columns: new ShownLines() }
+  let columns = 0
   let row = { at: 0, times: 1, cells: [] as string[], isBlank: true }
   let cell = { at: 0, times: 1, text: '', value: '' }
   /** The elements around what is being read. */
@@ -41,16 +53,18 @@ export function readOpenSheet(
     const text = cell.text || cell.value
     if (text) {
       row.isBlank = false
-      total.cols = Math.max(total.cols, next)
-      for (let at = cell.at; at < Math.min(next, page.cols); at++) row.cells[at] = text
+      const [start, end] = [shown.columns.countBefore(cell.at), shown.columns.countBefore(next)]
+      if (end > start) total.cols = Math.max(total.cols, end)
+      for (let at = start; at < Math.min(end, page.cols); at++) row.cells[at] = text
     }
     cell = { at: next, times: 1, text: '', value: '' }
   }
   const endRow = () => {
     const next = row.at + row.times
-    if (!row.isBlank) {
-      total.rows = next
-      for (let at = row.at; at < Math.min(next, page.rows); at++) rows[at] = row.cells
+    const [start, end] = [shown.rows.countBefore(row.at), shown.rows.countBefore(next)]
+    if (!row.isBlank && end > start) {
+      total.rows = end
+      for (let at = start; at < Math.min(end, page.rows); at++) rows[at] = row.cells
     }
     row = { at: next, times: 1, cells: [], isBlank: true }
     cell = { at: 0, times: 1, text: '', value: '' }
@@ -58,13 +72,27 @@ export function readOpenSheet(
 
   const read = xmlEventStream({
     open(name, attributes) {
-      if (name === 'table') {
+      if (name === 'style') style = attributes.name ?? ''
+      else if (name === 'table-properties' && attributes.display === 'false') hiddenStyles.add(style)
+      else if (name === 'table') {
+        const isShown = !hiddenStyles.has(attributes['style-name'] ?? '')
         // Where there are fewer sheets, the last one is read.
-        isWanted = sheetNames.length <= Math.max(0, wanted)
-        if (isWanted) [rows, total, row.at] = [[], { rows: 0, cols: 0 }, 0]
-        sheetNames.push(attributes.name ?? '')
-      } else if (name === 'table-row') row.times = timesIn(attributes['number-rows-repeated'])
-      else if (isCell(name)) {
+        isWanted = isShown && sheetNames.length <= Math.max(0, wanted)
+        if (isWanted) {
+          rows = []
+          total = { rows: 0, cols: 0 }
+          shown = { rows: new ShownLines(), columns: new ShownLines() }
+          columns = row.at = 0
+        }
+        if (isShown) sheetNames.push(attributes.name ?? '')
+      } else if (name === 'table-column' && isWanted) {
+        const times = timesIn(attributes['number-columns-repeated'])
+        if (isHidden(name, attributes, path)) shown.columns.hide(columns, times)
+        columns += times
+      } else if (name === 'table-row') {
+        row.times = timesIn(attributes['number-rows-repeated'])
+        if (isWanted && isHidden(name, attributes, path)) shown.rows.hide(row.at, row.times)
+      } else if (isCell(name)) {
         cell.times = timesIn(attributes['number-columns-repeated'])
         if (isWanted) cell.value = extended('', valueIn(attributes))
       } else if (name === 'p' && isCell(path.at(-1))) {
@@ -87,13 +115,14 @@ export function readOpenSheet(
   read(content, true)
 
   if (!sheetNames.length) throw new PreviewError('空工作簿')
-  const shown = { rows: Math.min(total.rows, page.rows), cols: Math.min(total.cols, page.cols) }
+  const size = { rows: Math.min(total.rows, page.rows), cols: Math.min(total.cols, page.cols) }
   return {
     sheetNames,
     sheet: Math.min(Math.max(0, wanted), sheetNames.length - 1),
-    rows: Array.from({ length: shown.rows }, (_, line) =>
-      Array.from({ length: shown.cols }, (_, column) => rows[line]?.[column] ?? ''),
+    rows: Array.from({ length: size.rows }, (_, line) =>
+      Array.from({ length: size.cols }, (_, column) => rows[line]?.[column] ?? ''),
     ),
+    numbers: shown.rows.linesFrom(0, size.rows).map((row) => row + 1),
     total,
   }
 }

@@ -9,6 +9,7 @@ const workbookPartsCap = 32 * 1024 * 1024
 
 /** What a workbook says of itself, its cells left aside. */
 export interface WorkbookParts {
+  /** Without those that are hidden. */
   sheets: { name: string; relation: string }[]
   /** The parts that relations lead to. */
   targets: Map<string, string>
@@ -37,7 +38,7 @@ export function readXmlParts(
   )
 }
 
-const isTrue = (value: string) => value === '1' || value === 'true'
+export const isTrue = (value: string) => value === '1' || value === 'true'
 
 export async function readWorkbookParts(source: RangedSource): Promise<WorkbookParts> {
   const parts: WorkbookParts = {
@@ -53,8 +54,10 @@ export async function readWorkbookParts(source: RangedSource): Promise<WorkbookP
     source,
     {
       'xl/workbook.xml': {
-        open(name, { name: title, id, date1904 = '', fullCalcOnLoad = '' }) {
-          if (name === 'sheet' && title !== undefined && id) parts.sheets.push({ name: title, relation: id })
+        open(name, { name: title, id, state = '', date1904 = '', fullCalcOnLoad = '' }) {
+          const isShown = !/^(?:very)?hidden$/i.test(state)
+          if (name === 'sheet' && title !== undefined && id && isShown)
+            parts.sheets.push({ name: title, relation: id })
           if (name === 'workbookPr') parts.date1904 = isTrue(date1904)
           if (name === 'calcPr') parts.isUncalculated = isTrue(fullCalcOnLoad)
         },

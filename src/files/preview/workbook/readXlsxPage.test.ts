@@ -72,6 +72,24 @@ test('some files count their days from 1904, name no cells, or put a prefix befo
   expect(page.rows).toEqual([['1904/1/1', '2']])
 })
 
+test('filtered rows take no place: a page shows as many as it can, with their numbers', async () => {
+  const rows = Array.from({ length: 1000 }, (_, row) => {
+    const isHidden = row % 100 > 0 || row === 200
+    return `<row r="${row + 1}"${isHidden ? ' hidden="1"' : ''}><c><v>${row}</v></c></row>`
+  })
+  const sheet = { rows: `${rows.join('')}<row r="1003"><c><v>7</v></c></row>` }
+  expect(await read(sheet)).toMatchObject({
+    rows: [['0'], ['100'], ['300'], ['400']],
+    numbers: [1, 101, 301, 401],
+    total: { rows: 12, cols: 1 },
+    clipped: true,
+  })
+  expect(await read(sheet, { offset: 8 })).toMatchObject({
+    rows: [['900'], [''], [''], ['7']],
+    numbers: [901, 1001, 1002, 1003],
+  })
+})
+
 test('a document type is refused before its entities can grow', async () => {
   const hostile = archiveOf({
     'xl/workbook.xml': '<!DOCTYPE x [<!ENTITY a "aaaa">]><workbook>&a;</workbook>',

@@ -13,6 +13,8 @@ export interface SheetPage {
   sheet: number
   /** All as long as the page is broad. */
   rows: string[][]
+  /** Their numbers in the file, where some may be hidden. */
+  numbers: number[]
   /** There is more in the sheet. */
   clipped: boolean
   total: { rows: number; cols: number }
@@ -44,7 +46,7 @@ export async function readXlsxPage(
     offset: pageStart(offset, page.rows),
     colOffset: pageStart(colOffset, page.cols),
   }
-  const { cells, total } = await readCells(source, sheetTarget(workbook, sheet), window, cap)
+  const { cells, total, rows } = await readCells(source, sheetTarget(workbook, sheet), window, cap)
   const strings = await readSharedStrings(source, sharedIn(cells), cap)
 
   const shown = {
@@ -58,6 +60,7 @@ export async function readXlsxPage(
     rows: Array.from({ length: shown.rows }, (_, row) =>
       Array.from({ length: shown.cols }, (_, column) => textOf(cells[row]?.[column])),
     ),
+    numbers: rows.linesFrom(window.offset, shown.rows).map((row) => row + 1),
     clipped: total.rows > shown.rows || total.cols > shown.cols,
     total,
     offset: window.offset,
