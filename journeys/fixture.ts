@@ -94,6 +94,13 @@ export async function signIn(page: Page, { username, password }: Account, { reme
   await expect(page.getByRole('navigation')).toBeVisible()
 }
 
+/** Answers the question that comes before whatever is sent to an AI first. */
+export const agreeToAi = (page: Page) =>
+  page
+    .getByRole('dialog', { name: '使用 AI 前请知悉' })
+    .getByRole('button', { name: '同意', exact: true })
+    .click()
+
 /** Waits until the sign-in to be remembered rests in the browser's vault, where the next page finds it. */
 export async function signInKept(page: Page) {
   const credentials = () =>

@@ -1,5 +1,5 @@
 import type { Sandbox } from '../sandbox/server.ts'
-import { expect, signIn, test } from './fixture.ts'
+import { agreeToAi, expect, signIn, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 interface PlayedPhone {
@@ -35,11 +35,13 @@ test('a colleague asks two people: the first answer counts, and half an answer n
   await expect(his.getByRole('status').getByText('小满')).toBeVisible()
   await expect(his.getByRole('button', { name: '同意', exact: true })).toHaveCount(0)
   await mine.getByRole('button', { name: '同意', exact: true }).click()
+  await agreeToAi(mine)
   await expect(his.getByText('三家店的退款都对完了。')).toBeVisible()
 
   ask('questions')
   await mine.getByPlaceholder('或者直接回她一句…').fill('我再想想')
   await his.getByRole('button', { name: '单独一张表' }).click()
+  await agreeToAi(his)
   const more = mine.getByPlaceholder('还可以补一句…')
   await expect(more).toHaveValue('')
   const late = mine.getByRole('textbox', { name: '回复' }).first()
@@ -89,6 +91,7 @@ test('whose colleague is asked for help while the app is away is notified, and a
   await setVisibility('visible')
   await expect(app.getByText(/想请她帮忙/)).toBeVisible()
   await app.getByRole('button', { name: '同意', exact: true }).click()
+  await agreeToAi(app)
   await expect(app.getByText('三家店的退款都对完了。')).toBeVisible()
 })
 
@@ -104,6 +107,7 @@ test('an answer outlives a cut line, and work in the background is stopped', asy
   await field.fill('并进去吧')
   await page.context().setOffline(true)
   await page.getByRole('button', { name: '回复', exact: true }).click()
+  await agreeToAi(page)
   await expect(page.getByRole('alert')).toBeVisible()
   await expect(field).toHaveValue('并进去吧')
   await page.context().setOffline(false)

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
+import { agreeToAi, expect, reloadSignedIn, signIn, test } from './fixture.ts'
 import { hearing } from './microphone.ts'
 
 test.use({ launchOptions: hearing('很高兴你们能来先坐咖啡马上好', { pause: 1 }) })
@@ -28,6 +28,7 @@ test('a conversation is interpreted live, and two people take turns', async ({ a
   await signIn(app, account, { remember: true })
   await open(app)
   await button(app, '开始同传').click()
+  await agreeToAi(app)
   const words = app.getByRole('region', { name: '双语字幕' })
   await expect(words.getByText('很高兴你们能来，先坐，咖啡马上好。')).toBeVisible()
   await expect(words.getByText('Glad you could come. Have a seat, coffee is on its way.')).toBeVisible()
@@ -71,6 +72,9 @@ test('whoever is cut off hears what became of it, and goes on', async ({ signedI
   await button(signedIn, '重连').click()
   await signedIn.getByRole('radio', { name: '翻译机' }).check()
   const english = button(signedIn, '英语 · 按住说话')
+  // The question has taken the finger off the button.
+  await english.click()
+  await agreeToAi(signedIn)
   const hold = async (words: string) => {
     await english.hover()
     await signedIn.mouse.down()

@@ -1,5 +1,5 @@
 import { Conversation } from './Conversation.ts'
-import { expect, test } from './fixture.ts'
+import { agreeToAi, expect, test } from './fixture.ts'
 
 test('a reply is read aloud until another one is wanted', async ({ signedIn: page }) => {
   const chat = await new Conversation(page).open()
@@ -7,6 +7,7 @@ test('a reply is read aloud until another one is wanted', async ({ signedIn: pag
   const playing = page.getByRole('button', { name: '停止朗读' })
   // Both take long to read.
   await read('周六多云')
+  await agreeToAi(page)
   await expect(page.getByTitle('停止朗读')).toBeVisible()
   await read('我是沙盒里的模拟助理')
   await expect(chat.message('我是沙盒里的模拟助理').getByTitle('停止朗读')).toBeVisible()

@@ -1,4 +1,4 @@
-import { expect, test } from './fixture.ts'
+import { agreeToAi, expect, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 const text = (name: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(name) })
@@ -28,6 +28,7 @@ test('a note to a task outlives an outage, arrives once with its files, and the 
   const send = task.getByRole('button', { name: '发送回复' })
   await signedIn.context().setOffline(true)
   await send.click()
+  await agreeToAi(signedIn)
   await expect(task.getByRole('alert')).toBeVisible()
   await expect(field).toHaveValue('用中文，照附件写')
   await signedIn.context().setOffline(false)

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, holdBack, reloadSignedIn, signIn, test } from './fixture.ts'
+import { agreeToAi, expect, holdBack, reloadSignedIn, signIn, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 async function openWorkbench(page: Page) {
@@ -25,6 +25,7 @@ test('the workbench’s assistant does what it is told, and its conversation is 
   await orb.click()
   await sheet.getByRole('textbox').fill('新建任务：核对库存')
   await sheet.getByRole('textbox').press('Enter')
+  await agreeToAi(app)
   await expect(sheet.getByRole('button', { name: '停止' })).toBeVisible()
   await app.keyboard.press('Escape')
   await expect(sheet).toBeHidden()

@@ -1,4 +1,4 @@
-import { expect, test } from './fixture.ts'
+import { agreeToAi, expect, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 test('a task is written down and given away; several go to one colleague, and Back ends only that', async ({
@@ -25,6 +25,7 @@ test('a task is written down and given away; several go to one colleague, and Ba
   const creation = signedIn.getByRole('dialog', { name: '添加任务' })
   await creation.getByRole('checkbox', { name: /小满/ }).check()
   await creation.getByRole('button', { name: '添加并指派' }).click()
+  await agreeToAi(signedIn)
   const detail = bench.getByRole('article', { name: '任务详情' })
   await expect(detail.getByRole('heading', { name: '把周报发给何青' })).toBeVisible()
   await expect(detail.getByText('周报.txt')).toBeVisible()

@@ -4,7 +4,6 @@ import { clientHintsAccepted } from '#relay/http/clientHints.ts'
 import { accountKeyOf, accountRequest } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { AiConsentSnapshot } from '#shared/account/AiConsentStore.ts'
-import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import { aiConsentStore, setConsentController } from '#shared/account/aiConsent.ts'
 import { aiConsentTimeoutMs, aiConsentTransport } from '#shared/account/aiConsentState.ts'
 
@@ -22,19 +21,6 @@ export function bindAiConsentController(ctl: MultiNodeController) {
     lang: currentLocale,
   })
 }
-
-/** Whether the user agrees to the use of AI; asks whoever hasn't answered yet. */
-export async function ensureAiConsent(): Promise<boolean> {
-  try {
-    await aiConsentStore.ensure('first-use')
-    return true
-  } catch (error) {
-    if (isAiConsentDeclined(error)) return false
-    throw error
-  }
-}
-
-export const aiConsentAccepted = () => aiConsentStore.snapshot().accepted
 
 export const useAiConsent = () => useSyncExternalStore(aiConsentStore.subscribe, aiConsentStore.snapshot)
 

@@ -5,6 +5,7 @@ import { systemClock } from '#platform/clock.ts'
 import { isNativeApp } from '#platform/native.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { aiConsentAccepted } from '#shared/account/aiConsent.ts'
 import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -75,7 +76,7 @@ function nextMessageOf(ctl: MultiNodeController, chat: ConversationCoordinator) 
     setting: suggestionSettingFor(ctl),
     memory: suggestionCaches(ctl),
     clock: systemClock,
-    current: () => (isAttended() ? last.current() : undefined),
+    current: () => (isAttended() && aiConsentAccepted() ? last.current() : undefined),
     context: (turn) => last.context(turn),
   })
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useComposition } from '#composer/useComposition.ts'
 import { useTr } from '#i18n/locale.ts'
+import { ensureAiConsent } from '#shared/account/aiConsent.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -40,13 +41,17 @@ export function AgentAskPrompt({ ask, draftId, isOver, onAnswer }: Props) {
     if (isSending) return
     answerDrafts.keep(draftId, { ...draft, isOnItsWay: true })
     setError('')
+    const takeBack = () => {
+      // Another window may have answered meanwhile.
+      const left = answerDrafts.get(draftId)
+      if (left) answerDrafts.keep(draftId, { ...left, isOnItsWay: false })
+    }
+    if ('answer' in answer && !(await ensureAiConsent())) return takeBack()
     try {
       await onAnswer(answer)
       answerDrafts.drop(draftId)
     } catch (failure) {
-      // Another window may have answered meanwhile.
-      const left = answerDrafts.get(draftId)
-      if (left) answerDrafts.keep(draftId, { ...left, isOnItsWay: false })
+      takeBack()
       setError((failure instanceof Error && failure.message) || tr('提交失败，请重试'))
     }
   }

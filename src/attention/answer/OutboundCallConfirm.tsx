@@ -1,6 +1,7 @@
 import { useId, useRef, useState } from 'react'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useLocale, useTr } from '#i18n/locale.ts'
+import { ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { formatCallTime } from '#shared/calls/callTimes.ts'
 import type { OutboundCallProposal } from '#shared/calls/proposal.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
@@ -119,9 +120,13 @@ function CallChoices({ questionId, confirm, missedAt, error, busy, isRead, onAns
   const answer = async (answer: QuestionAnswer) => {
     if (await onAnswer(answer)) answerDrafts.drop(questionId)
   }
-  const call = () => {
+  const call = async () => {
+    if (!(await ensureAiConsent())) return
     // A phone that has just woken up still shows what held before.
-    if (!scheduledAt || Date.now() < scheduledAt) void answer({ selected: ['call'] })
+    if (!scheduledAt || Date.now() < scheduledAt) await answer({ selected: ['call'] })
+  }
+  const sendChange = async () => {
+    if (await ensureAiConsent()) await answer({ selected: [], freeText: change })
   }
   const callText = scheduledAt ? '确认，到点拨打' : calls.length > 1 ? '拨打这 {n} 通' : '拨打'
   return (
@@ -158,7 +163,7 @@ function CallChoices({ questionId, confirm, missedAt, error, busy, isRead, onAns
               kind="primary"
               disabled={busy || !change}
               onMouseDown={preventButtonFocusSteal}
-              onClick={() => void answer({ selected: [], freeText: change })}
+              onClick={() => void sendChange()}
             >
               {tr('发给助理')}
             </Button>
@@ -180,7 +185,7 @@ function CallChoices({ questionId, confirm, missedAt, error, busy, isRead, onAns
             kind="primary"
             icon="phone"
             disabled={busy || !isRead}
-            onClick={call}
+            onClick={() => void call()}
           >
             {formatText(tr, callText, { n: calls.length })}
           </Button>

@@ -2,6 +2,7 @@ import { useId, useState } from 'react'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { HttpAuth } from '#relay/link.ts'
+import { ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
@@ -65,7 +66,8 @@ export function QuestionSheet({ account, questionId, request, error, auth, onAns
 
   const leave = async (answerOf: (draft: AnswerDraft) => QuestionAnswer, { isSkip = false } = {}) => {
     setIsWaiting(true)
-    const areThere = await picturesArrive(questionId)
+    const mayGo = isSkip || (await ensureAiConsent())
+    const areThere = mayGo && (await picturesArrive(questionId))
     setIsWaiting(false)
     if (!areThere && !isSkip) return
     if (await onAnswer(answerOf(answerDrafts.get(questionId) ?? blank))) answerDrafts.drop(questionId)

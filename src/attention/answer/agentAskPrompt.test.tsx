@@ -2,8 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { AgentAskPrompt } from './AgentAskPrompt.tsx'
 import type { AgentAsk } from './agentAnswer.ts'
+
+agreeToAi()
 
 setLocale('zh')
 

@@ -4,12 +4,15 @@ import { render } from 'vitest-browser-react'
 import { ComposerCard } from '#composer/ComposerCard.tsx'
 import { PlusTray } from '#composer/tray/PlusTray.tsx'
 import { setLocale } from '#i18n/locale.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { keptFree } from '#ui/keptFree.ts'
 import { answerDrafts } from './answerDrafts.ts'
 import type { PermissionRequest, QuestionRequest } from './asks.ts'
 import { OutboundCallConfirm } from './OutboundCallConfirm.tsx'
 import { PermissionSheet } from './PermissionSheet.tsx'
 import { QuestionSheet } from './QuestionSheet.tsx'
+
+agreeToAi()
 
 const photo = { dataBase64: 'AA==', mediaType: 'image/jpeg' }
 const reading = vi.hoisted(() => ({ isDone: (_photo?: object) => {}, auth: undefined as unknown }))

@@ -2,8 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { answerDrafts } from '../answer/answerDrafts.ts'
 import { InboxQuestion } from './InboxQuestion.tsx'
+
+agreeToAi()
 
 setLocale('zh')
 

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useId } from 'react'
 import { translateViewerText, useTr } from '#i18n/locale.ts'
+import { ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -48,6 +49,8 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
   const keep = (changes: { selected?: readonly string[]; typed?: string }) =>
     answerDrafts.keep(id, { ...draft, selected, typed, ...changes })
   const answer = async (answer: Answer) => {
+    const isRefusal = answer.selected.length === 0 && !answer.freeText
+    if (!isRefusal && !(await ensureAiConsent())) return
     if (await onAnswer(answer)) answerDrafts.drop(id)
   }
   const choose = (value: string) => {

@@ -4,12 +4,15 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
 import { heldReply } from '#relay/testRelay.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { Opened } from '#ui/layers/Over.tsx'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { bringLineBack } from '#ui/testLineBack.ts'
 import type { AttentionAdapter } from './AttentionAdapter.ts'
 import { AttentionInboxStore } from './AttentionInboxStore.ts'
 import { InboxSheet } from './InboxSheet.tsx'
+
+agreeToAi()
 
 setLocale('zh')
 

@@ -1,5 +1,5 @@
-import { aiConsentAccepted, ensureAiConsent } from '#account/consent/aiConsent.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { aiConsentAccepted, ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { Store } from '#shared/Store.ts'
 import { Over } from '#ui/layers/Over.tsx'
 import type { VoiceCallDial } from './VoiceCallDial.ts'

@@ -7,7 +7,8 @@ import { MobileVoiceCallProvider } from './VoiceCallProvider.tsx'
 import { useVoiceCall } from './voiceCall.ts'
 
 const consent = vi.hoisted(() => ({ accepted: true, ask: vi.fn<() => Promise<boolean>>() }))
-vi.mock('#account/consent/aiConsent.ts', () => ({
+vi.mock('#shared/account/aiConsent.ts', async (load) => ({
+  ...(await load<object>()),
   aiConsentAccepted: () => consent.accepted,
   ensureAiConsent: consent.ask,
 }))

@@ -8,6 +8,7 @@ import { computerOf } from '#relay/hosts/computerOf.ts'
 import { type SignedIn, signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { ensureAiConsent } from '#shared/account/aiConsent.ts'
 import {
   type ColleagueProfile,
   colleagueTitleMaxChars,
@@ -324,12 +325,11 @@ export class ProfileDraft extends Store<ProfileDraftView> {
     const isOwn = !isBlank(own) && own !== this.#drafted
     if (isOwn && !(await this.#mayReplacePersona())) return
     this.change({ isDrafting: true, error: '' })
-    const { persona, error } = await this.#askForPersona(host, {
-      name: profile.value.name,
-      title: profile.value.title,
-    })
+    const asked = { name: profile.value.name, title: profile.value.title }
+    const drafted = (await ensureAiConsent()) && (await this.#askForPersona(host, asked))
     this.change({ isDrafting: false })
-    if (!this.isOpen) return
+    if (!this.isOpen || !drafted) return
+    const { persona, error } = drafted
     if (error) this.fail(error)
     // What was written meanwhile is worth more.
     else if (this.snapshot().persona === before) {

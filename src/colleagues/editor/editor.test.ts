@@ -6,8 +6,11 @@ import { UnconfirmedError } from '#relay/errors.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { ColleagueSkills } from './ColleagueSkills.ts'
 import { type EditorTarget, ProfileDraft } from './ProfileDraft.ts'
+
+agreeToAi()
 
 type Answer = object | Error
 

@@ -3,11 +3,14 @@ import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { Opened, Over } from '#ui/layers/Over.tsx'
 import { PaneShown } from '#ui/layers/PaneShown.tsx'
 import { take } from './testControls.ts'
 import { signInHere } from './testScreenPhone.ts'
 import { underWay, type WayOut } from './testUnderWay.tsx'
+
+agreeToAi()
 
 setLocale('zh')
 // Only a real finger can be held on to.

@@ -1,4 +1,7 @@
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { playForms } from './testPlayedForms.ts'
 import { workForms } from './testWorkForms.tsx'
+
+agreeToAi()
 
 playForms(workForms)

@@ -19,7 +19,7 @@ vi.mock('../tabs/MainTabShell.tsx', () => ({
   },
 }))
 vi.mock('#account/security/IdentityGate.tsx', () => ({ IdentityGate: () => <input aria-label="gate" /> }))
-vi.mock('#account/consent/aiConsent.ts', async (load) => ({
+vi.mock('#shared/account/aiConsent.ts', async (load) => ({
   ...(await load<object>()),
   aiConsentAccepted: () => true,
 }))

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useId, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -44,8 +45,10 @@ export function CallReplyInput(props: Props) {
   const send = async () => {
     if (!canSend) return
     setIsSending(true)
-    const { ok, message } = await onSubmit(text)
+    const answer = (await ensureAiConsent()) && (await onSubmit(text))
     setIsSending(false)
+    if (!answer) return
+    const { ok, message } = answer
     if (!ok) return setError(message)
     // It may have been written on meanwhile, on another card of the call.
     if (callReplies.get(draft)?.text.trim() === text) type('')

@@ -5,10 +5,13 @@ import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { OutboundCallActionRow } from './card/OutboundCallActionRow.tsx'
 import { OutboundCallToolCard } from './card/OutboundCallToolCard.tsx'
 import { DialClient, DialClientContext } from './DialClient.ts'
 import { CallQuestionCard } from './reports/CallQuestionCard.tsx'
+
+agreeToAi()
 
 setLocale('zh')
 

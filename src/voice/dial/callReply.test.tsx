@@ -2,8 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { CallReplyInput } from './CallReplyInput.tsx'
 import { callReplies } from './callReplies.ts'
+
+agreeToAi()
 
 setLocale('zh')
 

@@ -1,4 +1,5 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
+import { aiConsentAccepted, ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { Store } from '#shared/Store.ts'
 import {
   directionOf,
@@ -87,6 +88,8 @@ export class Interpreter extends Store<InterpreterView> {
   #loading = new AbortController()
   #session: Session | undefined
   #sessions = 0
+  /** Somebody is asked whether an AI may listen. */
+  #wish: object | undefined
   #scope: string | undefined
   /** What the user has chosen here, also where it can't be kept. */
   #chosen: InterpreterSettings | undefined
@@ -136,6 +139,7 @@ export class Interpreter extends Store<InterpreterView> {
 
   /** Nobody looks any more. */
   close = () => {
+    this.#wish = undefined
     this.#loading.abort()
     this.#loading = new AbortController()
     this.#breakOff()
@@ -170,8 +174,13 @@ export class Interpreter extends Store<InterpreterView> {
 
   replay = (replayed: number | undefined) => this.change({ replayed })
 
-  /** Begins to listen. The key says by what: only that ends it again. */
+  /** Begins to listen, once an AI may. The key says by what: only that ends it again. */
   begin = (key: string, side: Side = 'top') => {
+    if (aiConsentAccepted()) this.#listen(key, side)
+    else if (canStart(this.snapshot())) void this.#askFirst(key, side)
+  }
+
+  #listen(key: string, side: Side) {
     const view = this.snapshot()
     const { mode } = view
     const pair = directionFrom(view, side)
@@ -199,8 +208,18 @@ export class Interpreter extends Store<InterpreterView> {
     )
   }
 
+  /** Who held a button has let go of it by the time of the answer, and begins anew. */
+  async #askFirst(key: string, side: Side) {
+    const wish = {}
+    this.#wish = wish
+    const isAgreed = await ensureAiConsent()
+    const isWanted = this.#wish === wish && key === liveKey && this.snapshot().mode === 'live'
+    if (isAgreed && isWanted) this.#listen(key, side)
+  }
+
   /** The speaker has finished, or leaves: without a key, whatever has begun the session. */
   finish = (key = this.#session?.key) => {
+    this.#wish = undefined
     const session = this.#session
     if (!session || session.key !== key || session.release.signal.aborted) return
     this.change({ phase: 'finishing' })

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { settled } from '#platform/manualClock.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { activePair, canStart, directionFrom, Interpreter } from './Interpreter.ts'
 import { offeredLanguagePairs } from './languagePairs.ts'
 import { isFoundLanguage } from './languages.ts'
@@ -63,6 +64,7 @@ test.each([['粵語'], ['CANTONESE'], [' yue-cn ']])('"%s" finds Cantonese', (se
 
 /** A screen over a relay that offers this, with what was kept on the phone. */
 async function open({ changes = {}, store = memoryKeyValue() } = {}) {
+  agreeToAi()
   const capabilities = vi.fn(async () => read(changes)!)
   const start = vi.fn<InterpreterClient['start']>(async () => {})
   let restoreLink = () => {}

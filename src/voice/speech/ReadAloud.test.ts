@@ -3,6 +3,7 @@ import { takeMicrophone } from '#media/audio/microphone/openMicrophone.ts'
 import { claimAudioPlayer } from '#media/audio/player/currentAudio.ts'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { TestLocks } from '#platform/testLocks.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { autoReadFlag, imAutoReadFlag } from '#shared/voice/readAloud.ts'
 import { OneVoice } from './OneVoice.ts'
 import { ReadAloud } from './ReadAloud.ts'
@@ -38,6 +39,7 @@ beforeEach(() => {
   player = new FakePlayer()
   reader = new ReadAloud({ player, limits: [160, 80] })
   reader.bind(account)
+  agreeToAi()
 })
 
 const current = () => reader.snapshot().current

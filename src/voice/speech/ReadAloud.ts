@@ -1,6 +1,7 @@
 import { isMicrophoneInUse } from '#media/audio/microphone/openMicrophone.ts'
 import { claimAudioPlayer, releaseAudioPlayer } from '#media/audio/player/currentAudio.ts'
 import type { HttpAuth } from '#relay/link.ts'
+import { aiConsentAccepted, ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { Store } from '#shared/Store.ts'
 import { autoReadFlag, imAutoReadFlag } from '#shared/voice/readAloud.ts'
 import type { SpeechPlayer } from './SpeechPlayer.ts'
@@ -45,6 +46,8 @@ export class ReadAloud extends Store<View> {
   account: SpeechAccount | undefined
   #end = () => {}
   #listeners = 0
+  /** Of those who were asked first, the last one is read to. */
+  #wishes = 0
 
   constructor(private readonly parts: Parts) {
     super({ current: undefined })
@@ -60,7 +63,10 @@ export class ReadAloud extends Store<View> {
 
   /** Reads the text, or stops when it is the one that is being read. Fails when it can't go on. */
   read = async (text: string): Promise<void> => {
-    await this.#begin(text).done
+    const wish = ++this.#wishes
+    const isStop = this.snapshot().current?.key === this.#keyOf(text)
+    if (!isStop && !aiConsentAccepted() && !(await ensureAiConsent())) return
+    if (wish === this.#wishes) await this.#begin(text).done
   }
 
   stop = () => this.#end()
@@ -75,9 +81,9 @@ export class ReadAloud extends Store<View> {
   readNew(text: string, scope: 'ai' | 'im'): AutoRead | undefined {
     const wish = scope === 'im' ? imAutoReadFlag : autoReadFlag
     const { current } = this.snapshot()
-    if (!wish.get() || this.#listeners > 0 || isMicrophoneInUse() || !cleanTextForSpeech(text))
-      return undefined
-    if (current && (scope === 'im' || current.key === this.#piecesOf(text).join('\n'))) return undefined
+    if (!aiConsentAccepted() || !wish.get() || this.#listeners > 0 || isMicrophoneInUse()) return undefined
+    if (!cleanTextForSpeech(text)) return undefined
+    if (current && (scope === 'im' || current.key === this.#keyOf(text))) return undefined
     const { done, stop } = this.#begin(text)
     const forgetWish = wish.subscribe((isWanted) => {
       if (!isWanted) stop()
@@ -86,6 +92,8 @@ export class ReadAloud extends Store<View> {
   }
 
   #piecesOf = (text: string) => splitForSpeech(text, ...this.parts.limits)
+
+  #keyOf = (text: string) => this.#piecesOf(text).join('\n')
 
   #begin(text: string): AutoRead {
     const pieces = this.#piecesOf(text)

@@ -1,6 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { playEndlessly } from '#media/testPlay.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
+
+agreeToAi()
 
 const phone = playPhone('ios')
 const { bindReadAloud, readAloud, readAloudStore, stopReadAloud } = await import('./speaker.ts')

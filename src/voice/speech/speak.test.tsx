@@ -2,9 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { playEndlessly } from '#media/testPlay.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { installDoubleTapGuard } from '#ui/gestures/doubleTaps.ts'
 import { Speak } from './Speak.tsx'
 import { bindReadAloud, forgetReadAloud } from './speaker.ts'
+
+agreeToAi()
 
 /** An MP3 without a sound, of half a second. */
 const speech = () => {

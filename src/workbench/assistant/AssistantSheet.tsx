@@ -64,11 +64,7 @@ export function AssistantSheet(props: Props) {
         onRetry={(failure) => void follow(thread.retry(failure))}
         onTasks={showTasks}
       />
-      <AssistantComposer
-        workbench={workbench}
-        thread={thread}
-        onSend={() => void follow(thread.send(thread.images.send()))}
-      />
+      <AssistantComposer workbench={workbench} thread={thread} onSend={() => void follow(thread.send())} />
     </>
   )
   if (isWide)

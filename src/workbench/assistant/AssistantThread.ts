@@ -1,4 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
+import { aiConsentAccepted, ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
@@ -12,13 +13,7 @@ import {
   isSuggested,
 } from './askAssistant.ts'
 import { type KeptThread, type KeptThreads, parseAssistantThreadsStore } from './KeptThreads.ts'
-import {
-  type AssistantImageRef,
-  type AssistantMessage,
-  assistantMessagesKept,
-  joinMessages,
-  messageId,
-} from './messages.ts'
+import { type AssistantMessage, assistantMessagesKept, joinMessages, messageId } from './messages.ts'
 import { StagedImages } from './StagedImages.ts'
 
 interface View {
@@ -133,22 +128,33 @@ export class AssistantThread extends Store<View> {
   /** Sends once more what has failed, and leaves alone what is being typed. */
   retry = async (failure: AssistantMessage): Promise<boolean> => {
     const { retryImages, retryQuestion = '', ...settled } = failure
-    if (this.#asking || failure.mayBeDone) return false
-    this.#replace(failure, settled)
-    return this.#ask({ text: retryQuestion, ...(retryImages && { images: retryImages }) })
+    if (failure.mayBeDone) return false
+    return this.#ask(() => {
+      this.#replace(failure, settled)
+      return { text: retryQuestion, ...(retryImages && { images: retryImages }) }
+    })
   }
 
   /** Whether an answer came. What is being typed stays. */
-  ask = (asked: AssistantQuestion): Promise<boolean> => this.#ask(asked)
+  ask = (asked: AssistantQuestion): Promise<boolean> => this.#ask(() => asked)
 
-  /** Asks what has been typed. */
-  send = (images: readonly AssistantImageRef[]): Promise<boolean> =>
-    this.#ask({ text: this.snapshot().draft, images }, { draft: '' })
+  /** Asks what has been typed by now, with the pictures beside it. */
+  send = (): Promise<boolean> => {
+    const { draft: text } = this.snapshot()
+    const uploads = this.images.uploads.rows()
+    return this.#ask(() => {
+      if (this.snapshot().draft === text) this.change({ draft: '' })
+      return { text, images: this.images.send(uploads) }
+    })
+  }
 
-  async #ask(asked: AssistantQuestion, changes: Partial<View> = {}): Promise<boolean> {
-    const question = cleanQuestion(asked)
-    if (!question || this.#asking) return false
+  /** The question is taken from where it stands once it may go. */
+  async #ask(take: () => AssistantQuestion): Promise<boolean> {
+    if (!aiConsentAccepted() && !(await ensureAiConsent())) return false
+    if (this.#asking) return false
     this.#catchUp()
+    const question = cleanQuestion(take())
+    if (!question) return false
     const asking = { request: new AbortController(), question }
     this.#asking = asking
     const { clock, locale, onActions, workbenchId } = this.parts
@@ -163,7 +169,7 @@ export class AssistantThread extends Store<View> {
         at: startedAt,
         ...(images.length > 0 && { images }),
       },
-      { startedAt, unreadError: false, ...changes },
+      { startedAt, unreadError: false },
     )
     try {
       const ask = assistantAsk(question, before, { locale: locale(), workbenchId })

@@ -4,6 +4,7 @@ import { workbenchAskMaxChars, workbenchAskMaxImages } from '#shared/results/lim
 import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import type { DraftAttachment } from '../files/draftAttachment.ts'
+import type { AttachmentRow } from '../files/keptAttachments.ts'
 import { CommentUploads } from '../results/detail/CommentUploads.ts'
 import { workbenchTr as tr } from '../texts/workbenchTr.ts'
 import type { AssistantImageRef } from './messages.ts'
@@ -43,9 +44,9 @@ export class StagedImages extends Store<{ notice: string }> {
   dismiss = () => this.change({ notice: '' })
 
   /** For the question that is sent now. */
-  send = (): AssistantImageRef[] => {
+  send = (chosen: readonly AttachmentRow[]): AssistantImageRef[] => {
     this.dismiss()
-    return this.uploads.take().flatMap(({ id, item }) => {
+    return this.uploads.take(chosen).flatMap(({ id, item }) => {
       this.#sent.push(item)
       return id === undefined ? [] : { fileId: id, name: item.name, ...(item.thumb && { thumb: item.thumb }) }
     })

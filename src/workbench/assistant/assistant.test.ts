@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import type { AssistantAsk, AssistantReply } from '../records/assistant.ts'
 import { AssistantThread } from './AssistantThread.ts'
 import { assistantErrorText } from './askAssistant.ts'
@@ -36,6 +37,7 @@ beforeEach(() => {
   asked = []
   answer = async () => reply('好的')
   onActions.mockClear()
+  agreeToAi()
 })
 
 const threadOf = (of = scope, kept = store) =>
@@ -114,7 +116,7 @@ describe('a question', () => {
     expect(thread.snapshot().messages[1]).not.toHaveProperty('retryQuestion')
     await thread.ask({ text: 'suggested' })
     expect(thread.snapshot().draft).toBe('typed')
-    await thread.send([])
+    await thread.send()
     expect([asked.at(-1)!.body.question, thread.snapshot().draft]).toEqual(['typed', ''])
   })
 

@@ -3,6 +3,7 @@ import { Store } from '#shared/Store.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Over } from '#ui/layers/Over.tsx'
 import { keptNotesOf } from '../discussion/KeptNotes.ts'
+import { mayReach } from '../discussion/mayReach.ts'
 import type { GroupRosterEntry } from '../people/groupRosterLoader.ts'
 import { peopleOf } from '../people/People.ts'
 import { batchAssignMax, type WorkbenchTask } from '../records/task.ts'
@@ -147,6 +148,7 @@ export class BatchHandOver extends Store<View> {
     this.#unsure = undefined
     const name = tasks.find(order.tasks[0]!.id)?.text
     const isDone = await tasks.run(async () => {
+      if (!(await mayReach([order.assignee]))) return false
       try {
         await tasks.write(order)
       } catch (error) {

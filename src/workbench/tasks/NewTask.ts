@@ -1,9 +1,13 @@
 import { errorMessage } from '#relay/errors.ts'
+import { aiConsentAccepted } from '#shared/account/aiConsent.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { keepWords, keptNotesOf, writtenSince } from '../discussion/KeptNotes.ts'
+import { mayReach } from '../discussion/mayReach.ts'
 import { keepAttachments } from '../files/keptAttachments.ts'
+import { textForOthers } from '../people/mentionIdentity.ts'
+import { peopleOf } from '../people/People.ts'
 import type { ParticipantRef } from '../records/fields.ts'
 import type { WorkbenchTask } from '../records/task.ts'
 import { navigationOf } from '../screen/Navigation.ts'
@@ -181,9 +185,14 @@ export class NewTask extends Store<View> {
   create = async (choice: NewTaskChoice) => {
     if (!this.#canSend()) return
     this.#last = choice
+    const { text } = this.snapshot()
+    const told = textForOthers(text, peopleOf(this.workbench).snapshot().members)
+    if (told !== text) this.type(told)
     this.change({ isSending: true, canRetry: false })
-    const isMade = await this.#send(choice)
-    const canRetry = !isMade && this.files.snapshot().staged.length > 0
+    const mayGo = aiConsentAccepted() || (await mayReach(choice.assignees))
+    const isMade = mayGo && (await this.#send(choice))
+    // After a no it may be for somebody else.
+    const canRetry = mayGo && !isMade && this.files.snapshot().staged.length > 0
     this.change({ isSending: false, canRetry })
     this.#look()
   }

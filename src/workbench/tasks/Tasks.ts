@@ -1,3 +1,4 @@
+import { ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { type OnceOnly, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
@@ -8,6 +9,8 @@ import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import { lateWord } from '#ui/layers/lateWord.ts'
 import type { TasksQuestion } from '../api/workbenchApi.ts'
 import { isGone, WorkbenchError } from '../api/workbenchRequest.ts'
+import { mayReach } from '../discussion/mayReach.ts'
+import { isSame } from '../discussion/replyTarget.ts'
 import { peopleOf } from '../people/People.ts'
 import { saverKeyOf } from '../records/fields.ts'
 import { isTaskId, type TaskLeg, type WorkbenchTask, type WorkbenchTaskOp } from '../records/task.ts'
@@ -21,7 +24,7 @@ import { DoneTasks } from './DoneTasks.ts'
 import { OtherTasks } from './OtherTasks.ts'
 import { replyActivityDigest } from './replyActivityDigest.ts'
 import { TaskTalk } from './TaskTalk.ts'
-import { taskLegs } from './taskLegs.ts'
+import { hasFailed, taskLegs } from './taskLegs.ts'
 import { type TaskActivity, taskSavers, worksNow } from './taskSavers.ts'
 import { taskWriteError } from './taskTexts.ts'
 import { isTaskChange, type TaskChange, wasChanged } from './wasChanged.ts'
@@ -152,18 +155,20 @@ export class Tasks extends Store<View> {
     return drawer ?? result?.id ?? task
   }
 
-  /** Does one thing after the other; whether it was done. What is asked for meanwhile waits for its turn. */
+  /**
+   * Does one thing after the other; whether it was done, which the action denies with `false`. What is asked for
+   * meanwhile waits for its turn.
+   */
   run = (action: () => Promise<unknown>, tellFailure = this.#tellerFor()): Promise<boolean> => {
     this.#waiting++
     this.change({ isBusy: true })
     const turn = this.#last.then(async () => {
       this.#lost = undefined
       this.change({ error: '' })
-      let isDone = true
+      let isDone = false
       try {
-        await action()
+        isDone = (await action()) !== false
       } catch (error) {
-        isDone = false
         tellFailure(taskWriteError(error, workbenchTr))
       }
       void this.reload()
@@ -179,7 +184,19 @@ export class Tasks extends Store<View> {
 
   /** Changes a task, once however often it is tried; whether it was done. */
   writeTaskOp = (order: TaskOrder) =>
-    this.run(() => this.write(order), this.#tellerFor('id' in order ? order.id : undefined))
+    this.run(
+      async () => (await mayReach(this.#startedBy(order))) && this.write(order),
+      this.#tellerFor('id' in order ? order.id : undefined),
+    )
+
+  /** Those who get a task by an order, or get it anew. */
+  #startedBy(order: TaskOrder) {
+    if (order.op !== 'assign') return []
+    const { assignee, assignees = assignee ? [assignee] : [], id } = order
+    const task = this.find(id)
+    const busy = task ? taskLegs(task).filter((leg) => !hasFailed(leg)) : []
+    return assignees.filter((each) => !busy.some((leg) => isSame(leg.assignee, each)))
+  }
 
   /** The same for a part of a larger action; fails with what the relay says. */
   write = async (order: TaskOrder): Promise<WorkbenchTask | undefined> => {
@@ -251,6 +268,7 @@ export class Tasks extends Store<View> {
     const decided = batch ? this.#batchWith(task, work) : [{ task, work }]
     const isDecided = (each: (typeof decided)[number]) => this.#isDecided(each.task, each.work, approve)
     return this.run(async () => {
+      if (approve && !(await ensureAiConsent())) return false
       const problem = await this.workbench.api.workbench.decide(task, work, approve, { batch }).then(
         ({ unavailable }) => unavailable && new Error(workbenchTr('审批已失效')),
         (error: unknown) => error,

@@ -1,8 +1,8 @@
-import { ensureAiConsent } from '#account/consent/aiConsent.ts'
 import { type ImageDraftStore, imageDraftStore } from '#agent/chat/sending/enclosures/ImageDraftStore.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { randomId } from '#platform/randomId.ts'
+import { ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { type OutboxStorage, outboxStorage } from '#shared/outboxStorage.ts'
 
 /** What a chat takes from the platform; a test drives these itself. */

@@ -2,12 +2,15 @@ import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { imAutoReadFlag } from '#shared/voice/readAloud.ts'
 import { autoReadImMessage } from '../../speech/speaker.ts'
 import { Interpreter } from '../Interpreter.ts'
 import { readCapabilities } from '../service/capabilities.ts'
 import type { InterpreterClient } from '../service/InterpreterClient.ts'
 import { InterpreterScreen } from './InterpreterScreen.tsx'
+
+agreeToAi()
 
 const pairs = [
   { source: 'zh', target: 'en' },

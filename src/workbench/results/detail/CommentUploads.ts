@@ -53,11 +53,12 @@ export class CommentUploads extends Store<{ uploads: readonly PendingUpload[] }>
     for (const { key } of this.snapshot().uploads) this.remove(key)
   }
 
-  /** Hands over all of them; whoever takes them releases them. */
-  take = () => {
+  /** Hands over those that are still there; whoever takes them releases them. */
+  take = (chosen: readonly AttachmentRow[] = this.rows()) => {
     const { uploads } = this.snapshot()
-    this.change({ uploads: [] })
-    return uploads
+    const isTaken = ({ key }: AttachmentRow) => chosen.some((row) => row.key === key)
+    this.change({ uploads: uploads.filter((upload) => !isTaken(upload)) })
+    return uploads.filter(isTaken)
   }
 
   #queue = (key: string) =>

@@ -5,9 +5,11 @@ import { Store } from '#shared/Store.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { followNote, keptNotesOf, markSent, wasSent, writtenSince } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
+import { mayReach } from '../../discussion/mayReach.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import { keepAttachments } from '../../files/keptAttachments.ts'
+import { textForOthers } from '../../people/mentionIdentity.ts'
 import { peopleOf } from '../../people/People.ts'
 import type { ResultComment } from '../../records/comment.ts'
 import type { ParticipantRef } from '../../records/fields.ts'
@@ -130,6 +132,7 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
       ...(reply && { targetId: reply.id }),
       mentions,
     }
+    if (!(await mayReach(mentions))) return
     // A new version of the result doesn't make it another comment.
     const before = this.#seen
     const request = await keys.begin(this.#what(), content)
@@ -176,7 +179,7 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     return [workbench.signIn.me, 'result-comment', workbench.conv, id]
   }
 
-  #text = () => withQuote(this.draft.snapshot().draft, this.snapshot().reply)
+  #text = () => withQuote(textForOthers(this.draft.snapshot().draft, this.#people()), this.snapshot().reply)
 
   #people = () => peopleOf(this.parts.workbench).snapshot().members
 

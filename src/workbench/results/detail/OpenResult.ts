@@ -1,3 +1,4 @@
+import { ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { Store } from '#shared/Store.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import { lateWord } from '#ui/layers/lateWord.ts'
@@ -139,6 +140,7 @@ export class OpenResult extends Store<View> {
 
   decide = ({ colleagueId, taskId }: WorkApproval, approve: boolean) =>
     this.acts.runDetailAction(async () => {
+      if (approve && !(await ensureAiConsent())) return
       const { decide } = this.workbench.api.results
       const problem = await decide(this.id, taskId, approve).then(
         ({ unavailable }) => unavailable && new Error(workbenchTr('审批已失效')),

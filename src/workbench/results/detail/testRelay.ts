@@ -1,12 +1,17 @@
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import type { WorkbenchResult } from '../../records/result.ts'
 import { Workbench } from '../../Workbench.ts'
 
 export type Fields = Record<string, unknown>
 
-/** A relay whose answers are functions, by the view or order that is asked for, and a workbench that asks it. */
+/**
+ * A relay whose answers are functions, by the view or order that is asked for, and a workbench that asks it. Its user
+ * has agreed to the use of AI.
+ */
 export function testRelay() {
+  agreeToAi()
   const asked: Fields[] = []
   const answers: Record<string, (fields: Fields) => unknown> = {
     capabilities: () => ({ sharedDiscussion: true, commentAttachments: true }),

@@ -1,4 +1,5 @@
 import { errorMessage } from '#relay/errors.ts'
+import { aiConsentAccepted } from '#shared/account/aiConsent.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
@@ -7,8 +8,10 @@ import { countCodePoints } from '#shared/text/codePoints.ts'
 import { WorkbenchError } from '../../api/workbenchRequest.ts'
 import { followNote, keptNotesOf, markSent, wasSent, writtenSince } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
+import { mayReach } from '../../discussion/mayReach.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import { keepAttachments } from '../../files/keptAttachments.ts'
+import { textForOthers } from '../../people/mentionIdentity.ts'
 import { peopleOf } from '../../people/People.ts'
 import type { ResultComment } from '../../records/comment.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
@@ -102,14 +105,12 @@ export class TaskNote extends Store<View> {
     this.change({ isSending: true, problem: '' })
     const tasks = tasksOf(this.workbench)
     const tellFailure = tasks.failureTeller(tasks.find(this.id)?.text)
-    const isSent = await this.#upload()
-      .then((fileIds) => this.#write(fileIds, tellFailure))
-      .catch((error: unknown) => {
-        const problem = errorMessage(error) || workbenchTr('操作失败，请稍后重试。')
-        this.change({ problem })
-        if (!this.#isShown) tellFailure(problem)
-        return false
-      })
+    const isSent = await this.#deliver(tellFailure).catch((error: unknown) => {
+      const problem = errorMessage(error) || workbenchTr('操作失败，请稍后重试。')
+      this.change({ problem })
+      if (!this.#isShown) tellFailure(problem)
+      return false
+    })
     if (isSent) this.#clear()
     this.change({ isSending: false })
     if (!isSent) this.look(this.#seen)
@@ -139,7 +140,22 @@ export class TaskNote extends Store<View> {
     if (this.#text() === order.text) this.#clear()
   }
 
-  #text = () => withQuote(this.draft.snapshot().draft, this.snapshot().reply)
+  #text = () => withQuote(textForOthers(this.draft.snapshot().draft, this.#people()), this.snapshot().reply)
+
+  async #deliver(tellFailure: (error: string) => void) {
+    if (!aiConsentAccepted() && !(await this.#mayGo())) return false
+    return this.#write(await this.#upload(), tellFailure)
+  }
+
+  /** An AI colleague reads what names them, and all that is said to their task. */
+  async #mayGo() {
+    await peopleOf(this.workbench).readNamed(this.#text())
+    const task = tasksOf(this.workbench).find(this.id)
+    const workers = task ? taskLegs(task).filter(({ done }) => !done) : []
+    return mayReach([...this.#recipients(), ...workers.map(({ assignee }) => assignee)])
+  }
+
+  #recipients = () => withAuthor(this.draft.recipients(), this.snapshot().reply, this.#people())
 
   #upload = () => (this.files.snapshot().staged.length > 0 ? this.files.upload() : Promise.resolve([]))
 
@@ -163,7 +179,7 @@ export class TaskNote extends Store<View> {
         id: this.id,
         revision: task.revision,
         text,
-        mentions: withAuthor(this.draft.recipients(), reply, this.#people()),
+        mentions: this.#recipients(),
         ...(fileIds.length > 0 && { fileIds }),
         ...(targetId && { targetId }),
       } as const
