@@ -49,6 +49,10 @@ interface OrderName extends Pick<TaskOrder, 'op'> {
 }
 
 const followupsMs = 3000
+/** In a lively discussion others may be faster again. */
+const mostTries = 4
+
+const assigneesOf = (task: WorkbenchTask) => taskLegs(task).map(({ assignee }) => assignee)
 
 /** The tasks of the space that is shown, and what people do with them. */
 export class Tasks extends Store<View> {
@@ -199,7 +203,27 @@ export class Tasks extends Store<View> {
   }
 
   /** The same for a part of a larger action; fails with what the relay says. */
-  write = async (order: TaskOrder): Promise<WorkbenchTask | undefined> => {
+  write = (order: TaskOrder) =>
+    order.op === 'annotate' || order.op === 'complete' ? this.#writeAmongOthers(order) : this.#write(order)
+
+  /** What others say at the same time is no conflict with one's own word, as long as the same people have the task. */
+  async #writeAmongOthers(
+    order: Extract<TaskOrder, { op: 'annotate' | 'complete' }>,
+    task = this.find(order.id),
+    tries = mostTries,
+  ): Promise<WorkbenchTask | undefined> {
+    try {
+      return await this.#write(order)
+    } catch (error) {
+      const isOvertaken = task && tries > 1 && error instanceof WorkbenchError && error.status === 409
+      const newest = isOvertaken ? await this.read(order.id).catch(() => undefined) : undefined
+      const isSameTask = task && newest && sameJson(assigneesOf(newest), assigneesOf(task))
+      if (!isSameTask || newest.revision <= order.revision) throw error
+      return this.#writeAmongOthers({ ...order, revision: newest.revision }, task, tries - 1)
+    }
+  }
+
+  async #write(order: TaskOrder): Promise<WorkbenchTask | undefined> {
     const takeBack = order.op === 'annotate' ? this.talk.mention(order.id, order.mentions) : () => {}
     if (order.op === 'cancel_work') this.talk.forgetMentions(order.id)
     const newest = await this.#afterOwnChange(order)

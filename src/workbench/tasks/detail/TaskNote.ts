@@ -3,9 +3,7 @@ import { aiConsentAccepted } from '#shared/account/aiConsent.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { resultTextMaxChars } from '#shared/results/limits.ts'
 import { Store } from '#shared/Store.ts'
-import { sameJson } from '#shared/sameJson.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
-import { WorkbenchError } from '../../api/workbenchRequest.ts'
 import { followNote, keptNotesOf, markSent, wasSent, writtenSince } from '../../discussion/KeptNotes.ts'
 import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { mayReach } from '../../discussion/mayReach.ts'
@@ -37,11 +35,6 @@ interface OpenNote {
   /** What had been said before. */
   before: readonly ResultComment[]
 }
-
-/** In a lively discussion others may be faster again. */
-const mostTries = 4
-
-const assigneesOf = (task: WorkbenchTask) => taskLegs(task).map(({ assignee }) => assignee)
 
 const defaultTarget = ({ assignmentId, completionId, done }: WorkbenchTask) =>
   assignmentId ?? (done ? completionId : undefined)
@@ -187,26 +180,12 @@ export class TaskNote extends Store<View> {
       this.#unsure = undefined
       markSent(this.workbench, this.id, before)
       try {
-        await this.#writeAmongOthers(order, task)
+        await tasks.write(order)
       } catch (error) {
         if (isUncertain(error as { status?: number })) this.#unsure = { order, reply, before }
         throw error
       }
     }, tellFailure)
-  }
-
-  /** What others say at the same time is no conflict, as long as the same people have the task. */
-  async #writeAmongOthers(order: OpenNote['order'], task: WorkbenchTask, tries = mostTries): Promise<void> {
-    const tasks = tasksOf(this.workbench)
-    try {
-      await tasks.write(order)
-    } catch (error) {
-      const isOvertaken = tries > 1 && error instanceof WorkbenchError && error.status === 409
-      const newest = isOvertaken && (await tasks.read(this.id).catch(() => undefined))
-      const isSameTask = newest && sameJson(assigneesOf(newest), assigneesOf(task))
-      if (!isSameTask || newest.revision <= order.revision) throw error
-      await this.#writeAmongOthers({ ...order, revision: newest.revision }, task, tries - 1)
-    }
   }
 
   #clear() {

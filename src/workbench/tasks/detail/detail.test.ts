@@ -306,6 +306,18 @@ test.each([
   Object.assign(current, before)
 })
 
+test.each([
+  ['holds up no completion', 'complete', true],
+  ['keeps others from deleting the task unseen', 'delete', false],
+] as const)('what somebody else has just said %s', async (_, op, isDone) => {
+  const before = { ...current }
+  const [seen, newest] = [Number(before.revision), Number(before.revision) + 1]
+  relay.answers[op] = ({ revision }) => (revision === newest ? {} : refuse(409))
+  Object.assign(current, { revision: newest })
+  expect(await tasksOf(relay.workbench).writeTaskOp({ op, id: 'wb-1', revision: seen })).toBe(isDone)
+  Object.assign(current, before)
+})
+
 test('an entry that can’t be read up to is asked for once', async () => {
   relay.answers.replies = ({ cursor }) => (cursor ? refuse() : { comments: [reply('a', 9)], nextCursor: '2' })
   await open.read()
