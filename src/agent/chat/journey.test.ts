@@ -6,7 +6,7 @@ import { visibleText } from '#shared/transcript/sessionMessages.ts'
 import { assistantOf } from '../../../sandbox/assistant/assistantOf.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { ConversationCoordinator } from './ConversationCoordinator.ts'
-import { memoryOutbox, said } from './testComputer.ts'
+import { memoryOutbox, noColleagues, said } from './testComputer.ts'
 import { earlierMessages } from './transcript/paging.ts'
 
 const phone = testPhone(startSandbox, { speed: 20 })
@@ -36,6 +36,7 @@ function open(ctl: MultiNodeController, id = 'workspace-main', world: 'code' | '
       onDraftMove: () => () => {},
       onStorageChange: () => () => {},
       onOnboardingChanged: () => () => {},
+      rosterFor: () => noColleagues,
     },
   )
   return { chat, close: chat.start() }
@@ -64,7 +65,7 @@ test('a person asks, answers back, stops, and the phone shows what the computer 
   await say(chat, 'permission')
   await vi.waitFor(() => expect(chat.run.snapshot().asks.permission).toBeDefined())
   const { permissionId } = chat.run.snapshot().asks.permission!
-  void chat.actions.answerPermission(permissionId, { behavior: 'allow', scope: 'once' })
+  void chat.answers.answerPermission(permissionId, { behavior: 'allow', scope: 'once' })
   await idle(chat)
   expect(chat.run.snapshot()).toMatchObject({ asks: {}, retained: [] })
 

@@ -39,6 +39,7 @@ test('a colleague has moved once its row names another computer, unless it is on
     await told({ ...mia, hostId: 'mac', migration: { ...migration, state: 'prepared' } }),
   ).toBeUndefined()
   expect(await place.hasMoved()).toBe(false)
+  expect(await told({ ...mia, hostId: 'mac', kind: 'oa' })).toBeUndefined()
   expect(await told({ ...mia, hostId: 'mac', migration })).toBe('mac')
   relay.replies[list] = 500
   await rosterFor(relay.ctl as never).refreshColleagueList()

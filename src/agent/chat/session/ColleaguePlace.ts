@@ -79,7 +79,9 @@ export class ColleaguePlace extends Store<ColleaguePlaceView> {
   }
 
   /** Its row may name the other computer before it has arrived there. */
-  #isElsewhere({ hostId, migration }: AiColleague) {
+  #isElsewhere({ hostId, kind, migration }: AiColleague) {
+    // The office lends its assistant a computer, whatever the row says.
+    if (kind === 'oa') return false
     const isOnItsWay = migration?.state === 'prepared' && migration.targetHostId === hostId
     return hostId !== '' && hostId !== this.binding.host && !isOnItsWay
   }

@@ -11,7 +11,7 @@ import { sameJson } from '#shared/sameJson.ts'
 import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { Notice } from '../Notice.ts'
-import { FreshChanges, LateList, longPausesMs } from '../news/late.ts'
+import { FreshChanges, fewLooksMs, LateList } from '../news/late.ts'
 import type { News } from '../news/News.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
@@ -74,7 +74,7 @@ export class Group extends Store<GroupView> {
       clock,
       () => this.loadGroupInfo(),
       () => this.snapshot().info,
-      longPausesMs,
+      fewLooksMs,
     )
   }
 

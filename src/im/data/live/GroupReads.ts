@@ -10,7 +10,7 @@ import { sameJson } from '#shared/sameJson.ts'
 import { calmly } from '#shared/sync/calmly.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { Group } from '../groups/Group.ts'
-import { LateList, longPausesMs } from '../news/late.ts'
+import { fewLooksMs, LateList } from '../news/late.ts'
 import type { News } from '../news/News.ts'
 import { PerChat } from '../PerChat.ts'
 import type { Surroundings } from '../surroundings.ts'
@@ -83,12 +83,7 @@ class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
     const { signIn, surroundings } = parts
     super({ receipts: readKeptReceipts(readImAux(signIn.me, keyOf(conv), surroundings.keyValue)) })
     parts.groupOf(conv).subscribe(this.#show)
-    this.news = new LateList(
-      surroundings.clock,
-      this.refreshGroupReads,
-      () => this.#reads?.reads,
-      longPausesMs,
-    )
+    this.news = new LateList(surroundings.clock, this.refreshGroupReads, () => this.#reads?.reads, fewLooksMs)
     this.explainSoon = calmly(surroundings.clock, this.#explain, changePauseMs)
   }
 

@@ -4,14 +4,14 @@ import { calmly } from '#shared/sync/calmly.ts'
 
 /** For so long the relay's lists may not show what its events tell, nor what the user has just changed. */
 export const lateMs = 10_000
-const usualPausesMs = [1000, 2000, 3000, 4000]
+const usualLooksMs = [1000, 3000, 6000, lateMs]
 /** For news that mostly turn out to be old. */
-export const longPausesMs = [4000, 6000]
+export const fewLooksMs = [4000, lateMs]
 
 /** Follows a list by its news: while it shows nothing of what an event told, it is looked at again a few times. */
 export class LateList {
-  #pauses: number[] = []
-  #events = 0
+  #eventAt = Number.NEGATIVE_INFINITY
+  #isAwaited = false
   /** It was looked at in vain, and will be once more. */
   isLate = false
   #cancel = () => {}
@@ -22,27 +22,26 @@ export class LateList {
     private readonly clock: Clock,
     load: () => Promise<unknown>,
     shown: () => unknown,
-    private readonly pausesMs = usualPausesMs,
+    private readonly looksMs = usualLooksMs,
   ) {
     let known = shown()
     this.#look = calmly(clock, async () => {
-      this.#cancel()
-      const events = this.#events
+      const askedAt = clock.now()
       await load()
       const isNew = shown() !== known
       known = shown()
-      // Another look follows for those that came meanwhile.
-      if (events !== this.#events) return
       // From a list that was late once, something new may be what an earlier event told.
-      if (isNew && !this.isLate) this.#pauses = []
+      if (isNew && !this.isLate && this.#eventAt <= askedAt) this.#isAwaited = false
       this.#lookLater()
     })
   }
 
   #lookLater() {
-    const pauseMs = this.#pauses.shift()
-    this.isLate = pauseMs !== undefined
-    if (pauseMs !== undefined) this.#cancel = this.clock.after(pauseMs, this.#look)
+    this.#cancel()
+    const passedMs = this.clock.now() - this.#eventAt
+    const next = this.#isAwaited ? this.looksMs.find((ms) => ms > passedMs) : undefined
+    this.isLate = next !== undefined
+    if (next !== undefined) this.#cancel = this.clock.after(next - passedMs, this.#look)
   }
 
   /** Looks at it soon; after an event there is something new to be found. */
@@ -54,13 +53,12 @@ export class LateList {
   /** The same for whoever has just looked in vain. */
   expect() {
     this.#expectNews()
-    this.#cancel()
     this.#lookLater()
   }
 
   #expectNews() {
-    this.#events++
-    this.#pauses = [...this.pausesMs]
+    this.#eventAt = this.clock.now()
+    this.#isAwaited = true
   }
 }
 
