@@ -11,7 +11,11 @@ interface Props {
   reach: HostReach
 }
 
-const waitsFor = { away: '电脑上线后，打开本应用即送达', 'no link': '联网后，打开本应用即送达', there: '排队中' } as const
+const waitsFor = {
+  away: '电脑上线后，打开本应用即送达',
+  'no link': '联网后，打开本应用即送达',
+  there: '排队中',
+} as const
 
 /** What the user sent that hasn't had its turn. */
 export function ClaudeQueue({ chat, reach }: Props) {
