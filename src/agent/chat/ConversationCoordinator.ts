@@ -235,6 +235,7 @@ export class ConversationCoordinator {
   /** Opens the conversation; the answer closes it. It may be opened again. */
   start(): () => void {
     this.#isOpen = true
+    if (this.isInSight) this.notices.seen()
     this.#begin()
     const stops = [
       this.#watch.start(),
@@ -418,7 +419,9 @@ export class ConversationCoordinator {
   setShown(isShown: boolean) {
     const returns = isShown && !this.#isShown
     this.#isShown = isShown
-    if (returns) this.#flow.due({ history: true })
+    if (!returns) return
+    this.notices.seen()
+    this.#flow.due({ history: true })
   }
 
   /** The cloud assistant is being restored: nothing can be sent. */

@@ -1,3 +1,4 @@
+import { onceInSight } from '#platform/appLifecycle.ts'
 import type { Clock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
 import { lateWord } from '#ui/layers/lateWord.ts'
@@ -20,6 +21,8 @@ const shortNoteMs = 4000
 /** What the conversation has to say to its reader. */
 export class ConversationNotices extends Store<ConversationNoticesView> {
   #cancel = () => {}
+  /** How long the present note stays once somebody looks. */
+  #unseenMs: number | undefined
   readonly #tellLate = lateWord()
 
   constructor(
@@ -37,11 +40,20 @@ export class ConversationNotices extends Store<ConversationNoticesView> {
     this.change({ progress: text })
   }
 
-  /** Without a finite time the note stays until the next one. */
+  /** Without a finite time the note stays until the next one. Its time begins once it is in sight. */
   screen(text: string | undefined, ms = shortNoteMs) {
     this.#cancel()
     this.change({ screen: text })
-    if (text && Number.isFinite(ms)) this.#cancel = this.clock.after(ms, () => this.screen(undefined))
+    this.#unseenMs = text && Number.isFinite(ms) ? ms : undefined
+    if (this.isInSight()) this.seen()
+  }
+
+  /** The conversation is in sight, though the phone may be put away. */
+  seen() {
+    const ms = this.#unseenMs
+    if (ms === undefined) return
+    this.#unseenMs = undefined
+    this.#cancel = onceInSight(() => this.clock.after(ms, () => this.screen(undefined)))
   }
 
   /** Why something that the user wanted wasn't done: who looks elsewhere by then hears it, too. */

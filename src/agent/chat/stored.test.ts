@@ -115,6 +115,20 @@ test('two windows that store messages in the same moment keep both, and each onc
   expect((await open().everywhere()).map(({ id }) => id)).toEqual(['a', 'b'])
 })
 
+test('an earlier visit that puts a message into words doesn’t undo that it was sent since', async () => {
+  const [storage, outbox] = [memoryKeyValue(), memoryOutbox()]
+  const open = () => new PendingInsertStore(outbox, 'k', new LeavingNotes(storage, 'notes'), alone)
+  const spoken = { id: 'a', text: '', state: 'unknown' } as const
+  const earlier = open()
+  await earlier.keep(spoken)
+  const sent = { ...spoken, runId: 'r1', wasTried: true } as const
+  await open().keep(sent)
+  await earlier.update({ ...spoken, text: 'hello' })
+  const later = open()
+  await later.load()
+  expect(later.snapshot().items).toEqual([{ ...sent, text: 'hello' }])
+})
+
 test('a message that another window had taken over is in sight where its turn begins later', async () => {
   let taken = ['a']
   const takeFrom = (ids: readonly string[]) => {

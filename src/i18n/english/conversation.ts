@@ -39,9 +39,10 @@ export default {
   '电脑未接收，请重新发送': 'Not received by computer. Please send again',
   '正在确认送达…': 'Confirming delivery…',
   '归档当前，开始新的': 'Archives this one and starts afresh',
-  '还没送到电脑，连上后自动送出': "Your answer hasn't reached the computer. It goes out once connected.",
-  '还没送到电脑，两分钟内连上会自动送出':
-    "Your answer hasn't reached the computer. It goes out if the connection is back within two minutes.",
+  '电脑还没回应，连上后自动再送':
+    'The computer has not responded yet. Your answer goes out again once connected.',
+  '电脑还没回应，两分钟内连上会自动再送':
+    'The computer has not responded yet. Your answer goes out again if connected within two minutes.',
   '没能及时送到电脑，请再确认一次': "Your answer didn't reach the computer in time. Please confirm again.",
   '电脑上线后，打开本应用即送达': 'Delivered when the computer is online and this app is open',
   '联网后，打开本应用即送达': 'Delivered when you are online and this app is open',

@@ -125,6 +125,8 @@ export interface SessionMessage {
   compaction?: { tokensBefore: number; tokensAfter: number }
   /** Only on the phone that sent it, and never stored: the computer hasn't said anything of it. */
   isLeaving?: boolean
+  /** Never stored either: it was held back on the phone. */
+  isUnsent?: boolean
   /** Delivered into a running turn that hasn't read it yet. */
   deliveryUnread?: boolean
   deliveryConsumed?: boolean

@@ -9,13 +9,16 @@ import { readQuestionRequest } from '#attention/answer/readAsks.ts'
 import { VoiceCallContext } from '#calls/ui/voiceCall.ts'
 import type { ComposerField } from '#composer/composerText.ts'
 import { setLocale } from '#i18n/locale.ts'
-import { memoryKeyValue } from '#platform/keyValue.ts'
+import { systemClock } from '#platform/clock.ts'
+import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { RunStore } from '../run/RunStore.ts'
-import { type ActionParts, ConversationActions } from '../session/ConversationActions.ts'
+import { RequestAnswers } from '../session/RequestAnswers.ts'
 import { AssistantRequest } from './AssistantRequest.tsx'
 import { OvertakenAnswers, useOvertakenAnswers } from './OvertakenAnswers.tsx'
+
+agreeToAi()
 
 const announce = vi.hoisted(() => vi.fn())
 vi.mock('#ui/announce.ts', () => ({ announce }))
@@ -40,12 +43,15 @@ async function asked(first: Parameters<RunStore['ask']>[0] = { question }, onPho
   const run = new RunStore()
   run.begin('r1')
   run.ask(first)
-  const actions = {
+  const answers = {
     answerPermission: vi.fn(),
+    takeBack: vi.fn(),
     answerQuestion: vi.fn(async (_id: string, _answer: QuestionAnswer) => true),
   }
   const binding = { host: 'pc', id: 'mine' }
-  const chat = { run, actions, binding } as unknown as ConversationCoordinator
+  const stored = { messages: [] }
+  const transcript = { subscribe: () => () => {}, snapshot: () => stored }
+  const chat = { run, answers, binding, transcript } as unknown as ConversationCoordinator
   const current = onPhoneWith === undefined ? undefined : { host: 'pc', sessionId: onPhoneWith }
   const field = createRef<ComposerField & HTMLInputElement>()
   await render(
@@ -55,11 +61,11 @@ async function asked(first: Parameters<RunStore['ask']>[0] = { question }, onPho
       <input ref={field} aria-label="composer" />
     </VoiceCallContext>,
   )
-  return { run, actions }
+  return { run, answers }
 }
 
 test('a half-chosen answer outlives folding, a permission that comes first, and a cut link', async () => {
-  const { run, actions } = await asked()
+  const { run, answers } = await asked()
   await button('甲').click()
   await button('最小化，先看聊天').click()
   await button(/继续选择/).click()
@@ -71,7 +77,7 @@ test('a half-chosen answer outlives folding, a permission that comes first, and 
   run.ask({ question })
   await button('乙').click()
   await button(/确认/).click()
-  expect(actions.answerQuestion).toHaveBeenCalledExactlyOnceWith('q1', { selected: ['甲', '乙'] })
+  expect(answers.answerQuestion).toHaveBeenCalledExactlyOnceWith('q1', { selected: ['甲', '乙'] })
 })
 
 test('what was being written when another device answered can still be read', async () => {
@@ -123,11 +129,11 @@ test('an answer that the computer took too late for its word never looks left ov
 
 test('a question that takes the place of another gets none of its taps', async () => {
   const one = { question: '哪个？', options }
-  const { run, actions } = await asked({ question: { questionId: 'q2', request: one } })
+  const { run, answers } = await asked({ question: { questionId: 'q2', request: one } })
   const chooseFirst = (times: number) =>
     vi.waitFor(async () => {
       await button('甲').click()
-      expect(actions.answerQuestion).toHaveBeenCalledTimes(times)
+      expect(answers.answerQuestion).toHaveBeenCalledTimes(times)
     })
   await chooseFirst(1)
   const another = { questionId: 'q3', request: { ...one, question: '删哪个？' } }
@@ -136,20 +142,20 @@ test('a question that takes the place of another gets none of its taps', async (
   ;(button('乙').element() as HTMLElement).click()
   await chooseFirst(2)
   const first = { selected: ['甲'] }
-  expect(actions.answerQuestion.mock.calls).toEqual([
+  expect(answers.answerQuestion.mock.calls).toEqual([
     ['q2', first],
     ['q3', first],
   ])
 })
 
 test('Back opens a folded question before it leaves, and answers nothing', async () => {
-  const { actions } = await asked()
+  const { answers } = await asked()
   await button('最小化，先看聊天').click()
   await expect.element(button(/继续选择/)).toBeVisible()
   expect(dispatchBack()).toBe(true)
   await expect.element(button('甲')).toBeVisible()
   expect(dispatchBack()).toBe(false)
-  expect(actions.answerQuestion).not.toHaveBeenCalled()
+  expect(answers.answerQuestion).not.toHaveBeenCalled()
 })
 
 test('Back folds an open question first', async () => {
@@ -162,7 +168,7 @@ test('Back folds an open question first', async () => {
 
 test('a private value outlives folding and a permission, and is gone once it is sent', async () => {
   const secret = { questionId: 's1', request: { question: '验证码', secret: true, options: [] } }
-  const { run, actions } = await asked({ question: secret })
+  const { run, answers } = await asked({ question: secret })
   const field = page.getByRole('textbox', { name: '私密输入' })
   await field.fill('481516')
   expect(dispatchBack()).toBe(true)
@@ -174,7 +180,7 @@ test('a private value outlives folding and a permission, and is gone once it is 
   await expect.element(page.getByRole('dialog')).toBeVisible()
   await vi.waitFor(async () => {
     await button('安全提交').click()
-    expect(actions.answerQuestion).toHaveBeenCalledExactlyOnceWith('s1', { selected: [], freeText: '481516' })
+    expect(answers.answerQuestion).toHaveBeenCalledExactlyOnceWith('s1', { selected: [], freeText: '481516' })
   })
   await expect.element(field).toHaveValue('')
 
@@ -195,11 +201,11 @@ const proposed = (questionId: string, calls: object[]) => {
 const call = page.getByRole('dialog', { name: '要替你打这通电话吗？' })
 
 test('a call takes one press on what is shown, and another one only when the first got lost', async () => {
-  const { run, actions } = await asked(proposed('c1', [brief]))
+  const { run, answers } = await asked(proposed('c1', [brief]))
   const hostCommand = vi.fn(async () => {}).mockRejectedValueOnce(new Error('连接已断开'))
-  const parts = { run, binding: { hostCommand }, storage: memoryKeyValue() } as unknown as ActionParts
-  const answering = new ConversationActions(parts)
-  actions.answerQuestion.mockImplementation((id, answer) => answering.answerQuestion(id, answer))
+  const binding = { hostCommand, reach: 'there' as const, worldParams: {} }
+  const answering = new RequestAnswers({ run, binding, clock: systemClock })
+  answers.answerQuestion.mockImplementation((id, answer) => answering.answerQuestion(id, answer))
   const agree = call.getByRole('button', { name: '拨打' })
   const press = () => (agree.element() as HTMLElement).click()
   press()
@@ -240,8 +246,8 @@ test('calls that weren’t all seen can’t be agreed to yet, and Back puts them
 })
 
 test('a wished change outlives folding and an answer that got lost', async () => {
-  const { actions } = await asked(proposed('c3', [brief]))
-  actions.answerQuestion.mockResolvedValueOnce(false)
+  const { answers } = await asked(proposed('c3', [brief]))
+  answers.answerQuestion.mockResolvedValueOnce(false)
   await vi.waitFor(() => button('修改').click())
   const field = page.getByRole('textbox', { name: /想怎么改/ })
   await field.fill(' 改成周日 ')
@@ -250,7 +256,7 @@ test('a wished change outlives folding and an answer that got lost', async () =>
   await expect.element(field).toHaveValue(' 改成周日 ')
   await settled(button('发给助理'))
   await button('发给助理').click()
-  expect(actions.answerQuestion).toHaveBeenLastCalledWith('c3', { selected: [], freeText: '改成周日' })
+  expect(answers.answerQuestion).toHaveBeenLastCalledWith('c3', { selected: [], freeText: '改成周日' })
   await expect.element(field).toHaveValue(' 改成周日 ')
   await button('发给助理').click()
   await expect.element(field).toHaveValue('')
@@ -260,6 +266,16 @@ test('a call that can’t be read whole can be refused only', async () => {
   await asked(proposed('c4', [brief, { ...brief, number: '' }]))
   await expect.element(button(/^cancel/)).toBeVisible()
   expect(button(/^call/).elements()).toEqual([])
+})
+
+test('who is told only a tool’s name sees what it was given, or gives leave for this one time', async () => {
+  const { run } = await asked({ permission: { permissionId: 'p2', request: { toolName: 'write_file' } } })
+  await expect.element(button('允许一次')).toBeVisible()
+  expect(button('总是允许').query()).toBeNull()
+  const input = { path: 'a.txt', content: 'hello' }
+  run.restore({ blocks: [{ kind: 'tool', tool: { id: 't1', name: 'write_file', input } }] }, 1)
+  await expect.element(page.getByText('"path": "a.txt"')).toBeVisible()
+  await expect.element(button('总是允许')).toBeVisible()
 })
 
 test('a request is announced, and whoever answers it by key goes on in the composer', async () => {

@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react'
 import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
-import { PermissionSheet } from '#attention/answer/PermissionSheet.tsx'
 import { QuestionMiniBar, QuestionSheet } from '#attention/answer/QuestionSheet.tsx'
 import { toldRequests } from '#attention/inbox/tellRequests.ts'
 import { useVoiceCall } from '#calls/ui/voiceCall.ts'
@@ -11,6 +10,7 @@ import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { CallAsk } from './CallAsk.tsx'
+import { PermissionAsk } from './PermissionAsk.tsx'
 import { PrivateAsk } from './PrivateAsk.tsx'
 
 interface Props {
@@ -49,19 +49,17 @@ export function AssistantRequest({ chat, field }: Props) {
   }
   const answer = (questionId: string, answer: QuestionAnswer) => {
     goOn()
-    return chat.actions.answerQuestion(questionId, answer)
+    return chat.answers.answerQuestion(questionId, answer)
   }
 
   if (permission) {
-    const { permissionId, request, error } = permission
     return (
-      <PermissionSheet
-        id={permissionId}
-        request={request}
-        error={error}
+      <PermissionAsk
+        chat={chat}
+        permission={permission}
         onDecide={(decision) => {
           goOn()
-          void chat.actions.answerPermission(permissionId, decision)
+          void chat.answers.answerPermission(permission.permissionId, decision)
         }}
       />
     )

@@ -30,7 +30,7 @@ export function PrivateAsk({ chat, question, value, onChange }: Props) {
   }
   const answer = (answer: QuestionAnswer) => {
     onChange('')
-    void chat.actions.answerQuestion(questionId, answer)
+    void chat.answers.answerQuestion(questionId, answer)
   }
   const takeOver = () => {
     now.close()
@@ -40,7 +40,10 @@ export function PrivateAsk({ chat, question, value, onChange }: Props) {
     <SecretInputSheet
       request={request}
       value={value}
-      onChange={onChange}
+      onChange={(value) => {
+        chat.answers.takeBack(questionId)
+        onChange(value)
+      }}
       // Whoever types anew has read it.
       error={value ? undefined : error}
       onAnswer={answer}

@@ -56,6 +56,8 @@ test('a message that another window has rewritten and holds back stays so, whate
   there.subscribe(() => {})
   const left = { held: true, entries: [{ text: 'leave it' }, { text: 'and then' }] }
   expect([open().snapshot(), there.snapshot()]).toMatchObject([left, left])
+  expect(there.begin()).toBeUndefined()
+  there.hold(false)
   expect(there.begin()).toMatchObject({ text: 'leave it' })
 })
 

@@ -1,3 +1,4 @@
+import type { ReactElement } from 'react'
 import { backgroundEndNotice } from '#agent/render/message/backgroundEndNotice.ts'
 import { machineCard } from '#agent/render/message/cardOfTurn.ts'
 import { DividerLine } from '#agent/render/message/Notes.tsx'
@@ -16,6 +17,8 @@ interface Props {
   chat: ConversationCoordinator
   /** What waits there, whichever device sent it. */
   onComputer: readonly (HostQueueItem & { isDelivered: boolean })[]
+  /** The rows of what will stand behind that. */
+  leaving: readonly ReactElement[]
   /** What this phone sent, and so has the pictures of. */
   sent: readonly PendingUserMessage[]
   /** Those of it that are on their way back to this phone, if they are being rewritten. */
@@ -47,7 +50,7 @@ const fromPhone = (message: LocalQueueEntry | PendingUserMessage): Queued => {
 }
 
 /** What waits for the end of the present turn. */
-export function QueuedMessages({ chat, onComputer, sent, rewritten }: Props) {
+export function QueuedMessages({ chat, onComputer, leaving, sent, rewritten }: Props) {
   const { entries } = useStore(chat.localQueue)
   const { drafts } = useStore(chat.edits)
   const fromHost = (item: Props['onComputer'][number]): Queued => {
@@ -56,16 +59,17 @@ export function QueuedMessages({ chat, onComputer, sent, rewritten }: Props) {
     const isOthers = Boolean(bgTaskId || groupTaskId)
     return { id, text, imageCount, images, audio, isDelivered, isOthers, isHost: true }
   }
-  return [...onComputer.map(fromHost), ...rewritten.map(fromPhone), ...entries.map(fromPhone)].map(
-    (message) => {
-      const edit = message.isDelivered ? undefined : drafts.get(message.id)
-      return edit && edit.state !== 'sent' ? (
-        <EditedMessage key={message.id} chat={chat} message={message} edit={edit} />
-      ) : (
-        <QueuedMessage key={message.id} chat={chat} message={message} edit={edit} />
-      )
-    },
-  )
+  const row = (message: Queued) => {
+    const edit = message.isDelivered ? undefined : drafts.get(message.id)
+    return edit && edit.state !== 'sent' ? (
+      <EditedMessage key={message.id} chat={chat} message={message} edit={edit} />
+    ) : (
+      <QueuedMessage key={message.id} chat={chat} message={message} edit={edit} />
+    )
+  }
+  const onPhone = [...rewritten, ...entries].map(fromPhone)
+  // In one list, for an editor stays open while its message comes back to this phone.
+  return [...onComputer.map(fromHost).map(row), ...leaving, ...onPhone.map(row)]
 }
 
 interface RowProps {

@@ -16,17 +16,24 @@ export function WaitingMessages({ chat }: { chat: ConversationCoordinator }) {
   const queue = useStore(chat.hostQueue)
   const sent = useStore(chat.pending).items
   const isHeld = !running && (held || queue.drain?.drainPaused === true)
-  const { pending, queued, delivered } = unshown(sent, queue, shownIds({ messages, live }), isHeld)
+  const { pending, queued } = unshown(sent, queue, shownIds({ messages, live }), isHeld)
   const { drafts } = useStore(chat.edits)
-  const isRewritten = ({ id }: PendingUserMessage) => drafts.has(id) && !delivered.has(id)
+  const isRewritten = ({ id }: PendingUserMessage) => drafts.has(id)
+  const rowsOf = (isLeaving: boolean) =>
+    pending
+      .filter((message) => !isRewritten(message) && (message.state === 'unknown') === isLeaving)
+      .map((message) => <PendingInsertRow key={message.id} chat={chat} message={message} />)
   return (
     <>
-      {pending.map(
-        (message) =>
-          !isRewritten(message) && <PendingInsertRow key={message.id} chat={chat} message={message} />,
-      )}
+      {rowsOf(false)}
       <QueueHoldBar chat={chat} />
-      <QueuedMessages chat={chat} onComputer={queued} sent={sent} rewritten={pending.filter(isRewritten)} />
+      <QueuedMessages
+        chat={chat}
+        onComputer={queued}
+        leaving={rowsOf(true)}
+        sent={sent}
+        rewritten={pending.filter(isRewritten)}
+      />
     </>
   )
 }

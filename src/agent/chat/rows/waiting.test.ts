@@ -7,7 +7,7 @@ import { queueHold, shownIds, unshown } from './waiting.ts'
 const messages = [{ id: 'in-transcript' }] as SessionMessage[]
 const live = { blocks: [{ kind: 'user' as const, id: 'in-run', text: '', unread: true }] }
 const shown = shownIds({ messages, live })
-const pending = ['in-transcript', 'in-run', 'on-its-way', 'offered'].map((id) => ({
+const pending = ['in-transcript', 'in-run', 'on-its-way', 'offered', 'unheard'].map((id) => ({
   id,
 })) as PendingUserMessage[]
 const queued = [
@@ -20,18 +20,24 @@ const queued = [
 
 const begun = ['in-transcript', 'on-its-way', 'begun'].map((id) => ({ id })) as HostQueueItem[]
 
+test('messages that wait stand in the computer’s order on every device', () => {
+  const ids = (sent: readonly PendingUserMessage[]) =>
+    unshown(sent, { items: queued, begun }, shown, false).queued.map(({ id }) => id)
+  expect(ids(pending)).toEqual(ids([]))
+})
+
 test.each([
   [
     'while a turn runs, it has what was offered',
     false,
-    ['on-its-way', 'offered'],
-    ['begun!', 'elsewhere!', 'letter', 'queued'],
+    ['unheard'],
+    ['on-its-way!', 'begun!', 'offered!', 'elsewhere!', 'letter', 'queued'],
   ],
   [
     'after a stop all of it waits',
     true,
-    ['on-its-way'],
-    ['begun!', 'offered', 'elsewhere', 'letter', 'queued'],
+    ['unheard'],
+    ['on-its-way!', 'begun!', 'offered', 'elsewhere', 'letter', 'queued'],
   ],
 ])('each message shows once: %s', (_, isHeld, sent, waiting) => {
   const rows = unshown(pending, { items: queued, begun }, shown, isHeld)

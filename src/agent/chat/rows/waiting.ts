@@ -24,22 +24,18 @@ export const shownIds = ({ messages, live }: Shown): ReadonlySet<string> =>
 const isWithTurn = ({ deliveryWorld, text }: HostQueueItem, isHeld: boolean) =>
   deliveryWorld !== undefined && !isHeld && !parseInboundEnvelope(text)
 
-/** What is on its way, and what waits on the computer for a turn of its own: each message once. */
+/** What only this phone knows to be on its way, and what waits on the computer, in its order: each message once. */
 export function unshown(
   pending: readonly PendingUserMessage[],
   { items, begun }: Pick<HostQueueView, 'items' | 'begun'>,
   shown: ReadonlySet<string>,
   isHeld: boolean,
 ) {
-  const sent = new Set(pending.map(({ id }) => id))
   const withTurn = [...begun, ...items.filter((item) => isWithTurn(item, isHeld))]
   const delivered = new Set(withTurn.map(({ id }) => id))
-  const waiting = [...begun, ...items].filter(
-    ({ id }) => !shown.has(id) && !(delivered.has(id) && sent.has(id)),
-  )
+  const waiting = [...begun, ...items].filter(({ id }) => !shown.has(id))
   const ids = new Set(waiting.map(({ id }) => id))
   return {
-    delivered,
     pending: pending.filter(({ id }) => !shown.has(id) && !ids.has(id)),
     queued: waiting.map((item) => ({ ...item, isDelivered: delivered.has(item.id) })),
   }

@@ -250,7 +250,8 @@ export class RunStore extends Store<RunView> {
   }
 }
 
-const idOf = ({ permission, question }: OpenAsks) => permission?.permissionId ?? question?.questionId ?? ''
+export const idOf = ({ permission, question }: OpenAsks) =>
+  permission?.permissionId ?? question?.questionId ?? ''
 
 const isAsk = (id: string) => (ask: OpenAsks) => idOf(ask) === id
 

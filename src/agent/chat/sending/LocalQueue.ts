@@ -67,6 +67,7 @@ export class LocalQueue extends Store<LocalQueueView> {
 
   /** Whether a message waits only for the end of the present turn. */
   isDue = (isRewritten: IsRewritten = () => false) =>
+    !this.snapshot().held &&
     this.snapshot().entries.some(
       (entry) => Boolean(entry.isDue) && leavesByItself(entry) && !isRewritten(entry.id),
     )
@@ -75,7 +76,7 @@ export class LocalQueue extends Store<LocalQueueView> {
   begin(isRewritten?: IsRewritten): LocalQueueEntry | undefined {
     this.#followOthers()
     const first = this.next(isRewritten)
-    if (!first) return undefined
+    if (!first || this.snapshot().held) return undefined
     this.#begun.add(first.id)
     this.change({ entries: without(this.snapshot().entries, first.id) })
     return first

@@ -1,6 +1,6 @@
+import { isSubAccountName } from '#account/members/memberNames.ts'
 import { MeetingRecorder } from '#media/audio/meeting/MeetingRecorder.ts'
 import type { MeetingReport } from '#media/audio/meeting/meetingCapture.ts'
-import { isIos } from '#platform/native.ts'
 import { signOutGeneration } from '#relay/http/signIn.ts'
 import type { AppEvents } from '#shared/events.ts'
 import { parseJson } from '#shared/json.ts'
@@ -147,7 +147,7 @@ export class Outgoing {
       ...common,
       sync: history.sync,
       cwd: parts.cwd,
-      canRecharge: isIos,
+      canRecharge: !isSubAccountName(account),
       intake: parts.intake,
       news: {
         turnBegins: this.#turnBegins,

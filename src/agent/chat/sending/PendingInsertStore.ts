@@ -168,7 +168,10 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
         (await this.#read()) &&
         this.#holds(entry.id) &&
         !this.isElsewhere(entry.id) &&
-        (await this.#write((stored) => replaced(stored, entry))) &&
+        // An earlier visit may be at work on it still, and not know that it was sent since.
+        (await this.#write((stored) =>
+          stored.map((other) => (other.id === entry.id ? { ...other, ...entry } : other)),
+        )) &&
         // Another window may have read it as it was meanwhile.
         !this.isElsewhere(entry.id),
     )

@@ -237,9 +237,13 @@ export class Sender {
       // It stays until the history shows it. Once the conversation was left, somebody else sees to that.
       if (isOpen()) void pending.update({ ...(this.#sent(id) ?? latest), state: 'sent' })
     }
+    let wasElsewhere = false
     // The conversation may be left before anybody knows whether the computer has it.
     const stopped = () => {
       const sent = this.#sent(id) ?? latest
+      // Another window may be about to send it.
+      wasElsewhere = pending.isElsewhere(id)
+      pending.take(id)
       if (!sent.isStopped) void pending.keep({ ...sent, isStopped: true }, { optimistic: true })
     }
     const prepare: TurnOptions['prepare'] = async (input, isWanted) => {
@@ -257,7 +261,8 @@ export class Sender {
       const outcome = await turns.runTurn(latest, options)
       // What it carries may have gone ahead, even if the rest failed.
       latest = { ...latest, ...this.#sent(id) }
-      if (outcome === 'unknown' && (isStored || isOpen())) {
+      const isUnknown = outcome === 'unknown' || (outcome === 'stopped' && wasElsewhere)
+      if (isUnknown && (isStored || isOpen())) {
         // With a full storage it is in sight at least, until the computer was asked.
         if (isOpen()) void pending.keep(latest, { optimistic: true })
         tellStored()

@@ -91,7 +91,7 @@ export interface TurnParts {
   isOpen: () => boolean
   /** The session's working folder. */
   cwd: () => string
-  /** Who can recharge credits by themselves. */
+  /** Whether the user can buy credits: members use those of the main account. */
   canRecharge: boolean
   intake: (owner: RunOwner, promptId: string) => RunIntake
   news: TurnNews
@@ -234,7 +234,8 @@ export class TurnRunner {
     while (isOpen()) {
       const arrival = binding.reach === 'there' ? await this.#find(turn) : undefined
       if (arrival !== undefined) return arrival
-      await sleep(lookMs, clock)
+      // Each question may bring the whole end of the history.
+      await sleep(binding.reach === 'there' ? silenceMs : lookMs, clock)
     }
     throw error
   }
@@ -412,7 +413,7 @@ export class TurnRunner {
       ? '⚠️ 官方积分不足，可在「我的」页点「充值」购买积分。'
       : '⚠️ 官方积分不足，请联系管理员充值。'
     return [
-      messageOf(message.id, message, clock.now()),
+      { ...messageOf(message.id, message, clock.now()), isUnsent: true },
       { id: newId(), role: 'assistant', content: [{ type: 'text', text: tr(text) }], createdAt: clock.now() },
     ]
   }

@@ -612,3 +612,23 @@ test('a photo that a stop holds back isn’t sent by another window', async () =
   await sending.pass(20_000)
   expect(phone.assistant.heard).toEqual(['look 4710'])
 })
+
+test.each([
+  ['', false],
+  [' and in another window, which has taken it over', true],
+])('what is stopped on its way%s isn’t sent, nor what waits behind it', async (_, hasOther) => {
+  const sending = new Sending(kinds['a voice message']!)
+  const { phone, kind } = sending
+  await sending.open()
+  await kind.send(sending.chat)
+  sending.chat.localQueue.add('q1', { text: 'and then 4712' })
+  await phone.clock.advance(100)
+  const other = hasOther ? await phone.start().show() : undefined
+  await phone.clock.advance(1200)
+  if (other) expect(other.run.running).toBe(true)
+  void sending.chat.stop()
+  await phone.clock.advance(30_000)
+  expect(phone.assistant.heard).toEqual([])
+  await sending.sendWhatWaits()
+  expect(phone.assistant.heard).toEqual([kind.heard, 'and then 4712'])
+})

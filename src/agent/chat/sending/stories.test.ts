@@ -61,6 +61,8 @@ class Story {
   /** What was stopped on its way, and not sent again since. */
   #stopped: string[] = []
   #hasStopped = false
+  /** What went on by itself right after a stop. */
+  readonly #wentOn: string[] = []
   /** The line breaks once, or the app is killed. */
   #mayBreak = true
   /** For whoever looks into a story that went wrong. */
@@ -122,8 +124,12 @@ class Story {
       const leaving = numbersIn(JSON.stringify(messages.filter(({ isLeaving }) => isLeaving)))
       this.#stopped.push(...leaving.filter((number) => !heard.includes(number)))
       this.#hasStopped = true
+      const waiting = numbersIn(JSON.stringify(chat.localQueue.snapshot().entries))
       void chat.stop()
       await this.#phone.clock.advance(fingerMs)
+      this.#wentOn.push(
+        ...waiting.filter((number) => this.#heard.includes(number) && !heard.includes(number)),
+      )
     },
     leave: () => {
       this.#here.window.leave()
@@ -199,7 +205,7 @@ class Story {
     for (const { window } of [this.#here, this.#there ?? this.#here]) window.leave()
     await this.#sendWhatWaits(await this.#return())
     this.#here.window.leave()
-    return { heardThoughStopped, ...(await this.#end()) }
+    return { heardThoughStopped, wentOn: this.#wentOn, ...(await this.#end()) }
   }
 
   async #sendWhatWaits(chat: ConversationCoordinator) {
@@ -236,6 +242,7 @@ class Story {
   get wanted() {
     return {
       heardThoughStopped: [],
+      wentOn: [],
       all: this.#made,
       photos: this.#photos,
       typedLast: this.#typed,
@@ -248,7 +255,7 @@ class Story {
 const [first = 0, count = 0] = (process.env.STORIES?.split(' ') ?? []).map(Number)
 const seeds = count
   ? Array.from({ length: count }, (_, at) => first + at)
-  : [17, 251, 317, 396, 700_023, 720_016, 730_044, 740_010, 740_022, 740_029, 740_033]
+  : [17, 251, 317, 396, 700_023, 720_016, 730_044, 740_010, 740_022, 740_029, 740_033, 810_141, 840_059]
 
 const stories = seeds.flatMap((seed) => [
   [seed, 'tells what it does', kind] as const,

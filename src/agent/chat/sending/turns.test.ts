@@ -36,6 +36,21 @@ test.each<[string, (ctl: Ctl, phone: TestPhone) => unknown, { run?: string; warn
 })
 
 test.each([
+  ['who has the main account buys some', 'demo', /「我的」页点「充值」/],
+  ['a member asks its administrator', 'demo:anna', /请联系管理员充值/],
+])('without credits %s', async (_, account, words) => {
+  const phone = new TestPhone()
+  const withoutCredits = { balance: 0, hostedModels: [priced], getSessionModel: () => official }
+  Object.assign(phone.computer.ctl, { account }, withoutCredits)
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  await chat.send()
+  const [sent, warning] = chat.transcript.snapshot().messages
+  expect(sent?.isUnsent).toBe(true)
+  expect(visibleText(warning!)).toMatch(words)
+})
+
+test.each([
   ['costs nothing', { balance: 0, hostedModels: [{ ...priced, creditsPerToken: 0 }] }],
   ['is not known yet, nor is the account', { balance: 0, hostedModels: [] }],
   [

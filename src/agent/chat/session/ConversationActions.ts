@@ -1,5 +1,4 @@
-import type { PermissionDecision, QuestionAnswer } from '#attention/answer/asks.ts'
-import { tr } from '#i18n/locale.ts'
+import { currentLocale, tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { errorMessage, isLinkDownError, isUnconfirmed, isUnknownMethodError } from '#relay/errors.ts'
@@ -13,6 +12,7 @@ import type { LocalQueue } from '../sending/LocalQueue.ts'
 import type { LiveCopy } from '../sync/LiveCopy.ts'
 import { contextTokensUsed } from '../transcript/contextTokens.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
+import type { RequestAnswers } from './RequestAnswers.ts'
 import type { SlashCommand } from './slashCommands.ts'
 import { UnheardOrders } from './UnheardOrders.ts'
 
@@ -21,9 +21,10 @@ const helpMs = 10_000
 const compactingMs = 120_000
 const recycle = '♻️ '
 
-export interface ActionParts {
+interface ActionParts {
   binding: ConversationBinding
   run: RunStore
+  answers: Pick<RequestAnswers, 'forget'>
   transcript: TranscriptStore
   liveCopy: LiveCopy
   localQueue: LocalQueue
@@ -52,16 +53,18 @@ export class ConversationActions {
 
   /** Frees the screen at once, then tells the computer; if that fails, the run comes back into sight. */
   async stopRun({ holdQueue = true } = {}) {
-    const { run, transcript, liveCopy, localQueue, hostQueue, clock, news } = this.parts
+    const { run, answers, transcript, liveCopy, localQueue, hostQueue, clock, news } = this.parts
     if (!run.running) return
     const { runId } = run
+    answers.forget()
     hostQueue.forgetAcknowledged()
     transcript.windows.invalidate()
     liveCopy.cancel()
     run.retainLiveRun(transcript.snapshot().messages.at(-1)?.id, clock.now())
     if (runId) run.stoppedRunIds.add(runId)
-    run.supersede()
+    // Before anything can take the place of the run.
     localQueue.hold(holdQueue)
+    run.supersede()
     await this.abort(runId, holdQueue)
     if (!holdQueue) news.queueDue()
   }
@@ -95,36 +98,6 @@ export class ConversationActions {
   /** The computer goes on with a run that the user stopped: tells it, if it hasn't heard of that. */
   async stopAgain(runId: string) {
     if (this.stops.take(runId)) await this.abort(runId, this.parts.localQueue.snapshot().held)
-  }
-
-  async answerPermission(permissionId: string, decision: PermissionDecision) {
-    const { permission } = this.parts.run.closeAsk(permissionId)
-    if (!permission) return
-    await this.#answer('agent.permission', { permissionId, decision }, (error) => ({
-      permission: { ...permission, error },
-    }))
-  }
-
-  /** Answers whether the computer has heard it. */
-  async answerQuestion(questionId: string, answer: QuestionAnswer) {
-    const { question } = this.parts.run.closeAsk(questionId)
-    if (!question) return false
-    return this.#answer('agent.answer', { questionId, ...answer }, (error) => ({
-      question: { ...question, error },
-    }))
-  }
-
-  /** The request comes back when its answer can't be brought to the computer that waits for it. */
-  async #answer(method: string, params: object, reopened: (error: string) => Parameters<RunStore['ask']>[0]) {
-    const { binding, run } = this.parts
-    const { runId } = run
-    try {
-      await binding.hostCommand(method, { ...params, ...binding.worldParams })
-      return true
-    } catch (error) {
-      if (run.runId === runId) run.askAgain(reopened(errorMessage(error)))
-      return false
-    }
   }
 
   /** Puts the conversation into the archive and begins anew in the same session. */
@@ -198,16 +171,21 @@ export class ConversationActions {
   tellBalance() {
     const { binding, notices } = this.parts
     const { balance, isBalanceKnown } = binding.ctl
-    notices.screen(`✨ ${tr('官方积分余额：')}${isBalanceKnown ? balance.toLocaleString() : '–'}`)
+    notices.screen(
+      `✨ ${tr('官方积分余额：')}${isBalanceKnown ? balance.toLocaleString(currentLocale()) : '–'}`,
+    )
   }
 
   tellStatus() {
     const { binding, notices, run, transcript } = this.parts
     const { model } = binding
     const { tokens } = contextTokensUsed(transcript.snapshot().messages, run.snapshot().live?.lastUsage)
-    const limit = model?.contextLength ? ` / ${model.contextLength.toLocaleString()}` : ''
+    const limit = model?.contextLength ? ` / ${model.contextLength.toLocaleString(currentLocale())}` : ''
     const name = model ? model.label + (model.official ? tr('（官方）') : '') : tr('未选择')
-    const lines = [tr('当前模型：') + name, `${tr('上下文：')}${tokens.toLocaleString()}${limit} tokens`]
+    const lines = [
+      tr('当前模型：') + name,
+      `${tr('上下文：')}${tokens.toLocaleString(currentLocale())}${limit} tokens`,
+    ]
     notices.screen(lines.join('\n'), longNoteMs)
   }
 }

@@ -236,7 +236,7 @@ test('a conversation stays with its computer, whatever is selected elsewhere', a
   computer.ctl.host = 'other'
   computer.subscriptions[0]?.emit({ type: 'permission-ask', permissionId: 'p1' })
   computer.subscriptions[0]?.emit({ type: 'question-ask', questionId: 'q1' })
-  await chat.actions.answerPermission('p1', { behavior: 'allow', scope: 'once' })
+  await chat.answers.answerPermission('p1', { behavior: 'allow', scope: 'once' })
   await chat.answerQuestion({ selected: ['yes'] })
   chat.draft.write('into the run')
   await chat.send()

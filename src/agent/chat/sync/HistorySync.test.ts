@@ -141,6 +141,57 @@ test('a message is written anew: what came after it goes, and comes back when th
   expect(chat.edits.has('m1')).toBe(false)
 })
 
+test.each([
+  [
+    'after a restart',
+    async (phone: TestPhone, chat: Awaited<ReturnType<TestPhone['open']>>, goOn: () => void) => {
+      chat.close()
+      goOn()
+      return phone.open()
+    },
+  ],
+  [
+    'after an outage',
+    async (
+      { computer, clock }: TestPhone,
+      chat: Awaited<ReturnType<TestPhone['open']>>,
+      goOn: () => void,
+    ) => {
+      computer.cutLink()
+      goOn()
+      await clock.advance(10)
+      computer.restoreLink()
+      await clock.advance(100)
+      return chat
+    },
+  ],
+])('a long job that goes on doesn’t seem to begin anew %s', async (_, leave) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const begun = (steps: number[]) =>
+    steps.flatMap((step) => [
+      { type: 'message-start', messageId: `a${step}` },
+      { type: 'text-delta', text: `step ${step}` },
+    ])
+  const steps = (from: number, to: number) => Array.from({ length: to - from }, (_, at) => from + at)
+  const finish = (done: number[]) =>
+    computer.write(...done.map((step) => said(`a${step}`, `step ${step}`, 'assistant')))
+  computer.write(said('m1', 'work'))
+  computer.runId = 'r1'
+  const first = await phone.open()
+  finish(steps(1, 21))
+  computer.subscriptions[0]?.emit(...begun(steps(1, 22)))
+  await clock.advance(500)
+  expect(first.run.snapshot().live?.blocks).toHaveLength(21)
+
+  const chat = await leave(phone, first, () => finish(steps(21, 121)))
+  expect(chat.run.running).toBe(true)
+  expect(chat.run.snapshot().live?.blocks).toEqual([])
+  computer.subscriptions.at(-1)?.emit(...begun([121]))
+  await clock.advance(16)
+  expect(chat.run.snapshot().live?.blocks).toMatchObject([{ text: 'step 121' }])
+})
+
 test('an answer that is lost on its way brings the request back', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone
@@ -174,7 +225,7 @@ test('of several requests at once the oldest is answered first, and one whose an
   computer.subscriptions[0]?.emit(...asks, ...questions)
   const { permission } = chat.run.snapshot().asks
   expect(permission?.permissionId).toBe('p1')
-  await chat.actions.answerPermission('p1', { behavior: 'deny', scope: 'once' })
+  await chat.answers.answerPermission('p1', { behavior: 'deny', scope: 'once' })
   expect(chat.run.snapshot().asks.permission?.permissionId).toBe('p2')
 
   computer.subscriptions[0]?.emit({ type: 'ask-answered', questionId: 'q2' })

@@ -163,11 +163,13 @@ export class HistorySync extends Store<SyncView> {
    */
   async follow({ runId }: HostRun): Promise<'ended' | 'goesOn' | 'lost'> {
     const { history, run, transcript, liveCopy, clock } = this.parts
-    const seen = run.lastSeen(runId)
+    const mayKeep = this.#reachesBack
+    const seen = mayKeep ? run.lastSeen(runId) : undefined
     const owner = run.follow(runId, seen ? restoredRun(seen) : { blocks: [] })
     const task = this.#task(() => run.owns(owner))
     const outcome = await unlessOutdated(async () => {
-      const copy = seen ? undefined : await task.wait(within(liveCopy.read(runId), copyReadMs, clock))
+      const mayRead = mayKeep && !seen
+      const copy = mayRead ? await task.wait(within(liveCopy.read(runId), copyReadMs, clock)) : undefined
       if (copy) run.restore(restoredRun(copy.live), copy.eventSeq)
       await this.#listen(owner, task)
 
@@ -190,6 +192,15 @@ export class HistorySync extends Store<SyncView> {
       return 'ended'
     })
     return outcome ?? 'lost'
+  }
+
+  /**
+   * Whether the message that began the run is loaded. If it isn't, what the phone kept of the run stands further up,
+   * where nobody sees it: below the newest messages it would look like a new beginning.
+   */
+  get #reachesBack() {
+    const { messages, msgOffset } = this.parts.transcript.window
+    return msgOffset === 0 || messages.some(({ role, insertedMidRun }) => role === 'user' && !insertedMidRun)
   }
 
   /** Takes the events of the run until they end, in one way or another. */

@@ -85,3 +85,10 @@ test('one stored message doesn’t stand for two that say the same', async () =>
   const found = await ask((computer) => computer.write(said('own', 'ok')), sent, again, sent)
   expect(found).toEqual([{ in: 'history', id: 'own' }, false, { in: 'history', id: 'own' }])
 })
+
+test('a message is known though the computer has hidden the password in it', async () => {
+  const text = 'Mail: lin@example.com\n\n授权码  abcd efgh ijkl mnop'
+  const stored = 'Mail: lin@example.com\n\n授权码  [mail-credential:1]'
+  const found = await ask((computer) => computer.write(said('own', stored)), { ...sent, text })
+  expect(found).toEqual([{ in: 'history', id: 'own' }])
+})

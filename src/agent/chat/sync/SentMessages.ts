@@ -1,4 +1,4 @@
-import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
+import { redactMailCredentials, stripMailCredentialMarkers } from '#shared/mail/credentialRedaction.ts'
 import { imagesOf, type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
 import type { PendingUserMessage } from '../model.ts'
 import { isRecordingIn } from '../sending/enclosures/isRecordingIn.ts'
@@ -51,8 +51,9 @@ export class SentMessages {
   }
 }
 
-/** A message may have been stored here without its secrets. */
-const wordsOf = (text: string) => redactMailCredentials(text).trim()
+/** Phone and computer each hide the passwords of mailboxes in their own way. */
+export const wordsOf = (text: string) =>
+  stripMailCredentialMarkers(redactMailCredentials(text)).replace(/\s+/g, ' ').trim()
 
 const countImages = ({ images = [], imageRefs = [] }: PendingUserMessage) =>
   Math.max(images.length, imageRefs.length)

@@ -4,6 +4,7 @@ import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import { type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
 import type { PendingUserMessage } from '../model.ts'
+import { wordsOf } from '../sync/SentMessages.ts'
 import { anchoredShownCount, mergeWindowPrefix, ResetFence, WindowFence } from './fences.ts'
 import { extendShownTail } from './paging.ts'
 
@@ -283,7 +284,9 @@ function hasNewUserText(
 /** What was spoken is put into words on its way, so a recording is known by its file. */
 function saysSame(message: SessionMessage, sent: SessionMessage) {
   const recording = recordingOf(sent)
-  return recording ? recordingOf(message) === recording : visibleText(message) === visibleText(sent)
+  return recording
+    ? recordingOf(message) === recording
+    : wordsOf(visibleText(message)) === wordsOf(visibleText(sent))
 }
 
 const isSameRecording = (one: SessionMessage, other: SessionMessage) =>

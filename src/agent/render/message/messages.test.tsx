@@ -107,6 +107,12 @@ test.each([
   async (_, fields, words) => void expect(await show(user('你好', fields))).toHaveTextContent(words),
 )
 
+test('a message that never left says nothing of the kind', async () => {
+  const container = await show(user('你好', { isUnsent: true }))
+  expect(container).toHaveTextContent('你好')
+  expect(container.querySelector('[data-receipt]')).toBeNull()
+})
+
 test('spoken words hide a password too', async () => {
   const transcription = { status: 'completed', text: '密码是 •••[mail-credential:r-81]' }
   const container = await show({ role: 'user', content: [{ type: 'audio', transcription }] })

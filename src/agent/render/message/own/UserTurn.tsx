@@ -42,7 +42,7 @@ export function UserTurn({ message, part, canEdit = true, ...actions }: Transcri
     return <MachineTurnNote {...note} compaction={compaction} receipt={deliveryReceiptOf(message)} />
   }
   return (
-    <ReceiptStateContext value={receiptOf(message)}>
+    <ReceiptStateContext value={message.isUnsent ? undefined : receiptOf(message)}>
       <OwnParts message={message} {...actions} onEditResend={canEdit ? actions.onEditResend : undefined} />
     </ReceiptStateContext>
   )
