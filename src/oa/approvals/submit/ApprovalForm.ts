@@ -278,8 +278,10 @@ export class ApprovalForm extends Store<ApprovalFormView> {
 
   readonly #fileEnded = ({ key, slot }: UnsentFile, how: { id: string } | UploadFailure) => {
     const { failures, files } = this.snapshot()
+    // Another window may have brought it, taken it out or filed the form meanwhile.
+    if (!unsentIn(files).some((file) => file.key === key)) return
     if ('error' in how) return this.change({ failures: changed(failures, key, how) })
-    const rows = (files.get(slot) ?? []).map((file) => (file.key === key ? { ...file, id: how.id } : file))
+    const rows = files.get(slot)!.map((file) => (file.key === key ? { ...file, id: how.id } : file))
     this.#enter({ files: changed(files, slot, rows) })
   }
 

@@ -497,26 +497,31 @@ test('what another window of the app writes on is gone on with, and what it has 
   expect(seen()).toEqual([{ body: '没有地方' }, { body: '没有地方' }])
 })
 
+/** What two windows of the app have in common; each hears of the other's changes when told. */
+function sharedStorage() {
+  const told = new Set<(key: undefined) => void>()
+  const watch = (listener: (key: undefined) => void) => {
+    told.add(listener)
+    return () => told.delete(listener)
+  }
+  const tell = () => {
+    for (const listener of told) listener(undefined)
+  }
+  return { storage: { ...memoryKeyValue(), watch }, tell }
+}
+
 test('two windows: a form that is written on in one is gone on with in the other, and filed once', async () => {
   let write = () => {}
   const replies: Replies = (method) => {
     if (method === 'POST') write()
     return { ok: { approvals: [] } }
   }
-  const told = new Set<(key: undefined) => void>()
-  const watch = (listener: (key: undefined) => void) => {
-    told.add(listener)
-    return () => told.delete(listener)
-  }
-  const storage = { ...memoryKeyValue(), watch }
+  const { storage, tell } = sharedStorage()
   const openWindow = () => {
     const { form, posted } = open(replies, type(), storage)
     return { form, posted, leave: form.whileOpen() }
   }
   const [here, there] = [openWindow(), openWindow()]
-  const tell = () => {
-    for (const listener of told) listener(undefined)
-  }
   here.form.setText('purpose', '出差')
   tell()
   there.form.setText('amount', '50')
@@ -538,6 +543,34 @@ test('two windows: a form that is written on in one is gone on with in the other
   expect(here.form.snapshot().values).toMatchObject({ purpose: '住宿和餐费' })
   here.leave()
   there.leave()
+})
+
+test('two windows bring the same file: the claim is filed with the first one, and none is left', async () => {
+  const { storage, tell } = sharedStorage()
+  const unsent = keptFiles()
+  const openWindow = () => {
+    const arrivals: ((sent: ImUploadResult) => void)[] = []
+    const upload: Upload = () => new Promise((resolve) => arrivals.push(resolve))
+    const { form, posted } = open(undefined, claim, storage, undefined, { unsent, upload })
+    form.whileOpen()
+    const arrive = async (id: string) => {
+      await vi.waitFor(() => expect(arrivals).toHaveLength(1))
+      arrivals[0]!({ ok: true, id, name: 'a.png', size: 1 })
+    }
+    return { arrive, form, posted }
+  }
+  const here = openWindow()
+  void here.form.addFiles('photo', files('a.png'))
+  const there = openWindow()
+  await here.arrive('first')
+  await vi.waitFor(() => expect(shown(here.form)).toEqual(['a.png first']))
+  tell()
+  const filing = here.form.submit()
+  await there.arrive('second')
+  expect(await filing).toBe(true)
+  tell()
+  expect(here.posted()).toMatchObject([{ form: { photo: ['first'] } }])
+  expect([shown(there.form), storage.keys()]).toEqual([[], []])
 })
 
 test('an approval that is filed again keeps its own changes, beside a new one of its kind', () => {
