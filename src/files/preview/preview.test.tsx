@@ -163,6 +163,31 @@ test('a Word file shows pinyin above its letters', async () => {
   expect(shadowRoot!.querySelector('ruby > rt')!.textContent).toBe('hàn')
 })
 
+test('a Word file: lists begin with their own number, boxes keep their words, and a picture over the text has a place', async () => {
+  const relations = (...all: string[]) =>
+    `<Relationships>${all.map((target, at) => `<Relationship Id="r${at}" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/${target.includes('png') ? 'image' : 'numbering'}" Target="${target}"/>`).join('')}</Relationships>`
+  const picture =
+    '<w:drawing><wp:anchor><wp:extent cx="900000" cy="900000"/><wp:wrapNone/><a:graphic><a:graphicData><pic:pic><pic:blipFill><a:blip r:embed="r0"/></pic:blipFill><pic:spPr><a:xfrm><a:ext cx="900000" cy="900000"/></a:xfrm></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:anchor></w:drawing>'
+  const box =
+    '<w:pict><v:rect><v:textbox><w:txbxContent><w:p><w:r xmlns:n="n"><w:t n:a="">boxed</w:t></w:r></w:p></w:txbxContent></v:textbox></v:rect></w:pict>'
+  await open(
+    'a.docx',
+    wordFile(
+      `<w:p><w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="2"/></w:numPr></w:pPr><w:r><w:t>seventh</w:t></w:r></w:p><w:p><w:r>${picture}${box}</w:r></w:p>`,
+      {
+        'word/_rels/document.xml.rels': relations('a.png', 'numbering.xml'),
+        'word/a.png': 'a picture',
+        'word/numbering.xml':
+          '<w:numbering xmlns:w="w"><w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="2"><w:abstractNumId w:val="1"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="7"/></w:lvlOverride></w:num></w:numbering>',
+      },
+    ),
+  )
+  await expect.element(page.getByText('boxed')).toBeVisible()
+  const { shadowRoot } = [...document.querySelectorAll('div')].find((element) => element.shadowRoot)!
+  expect(shadowRoot!.querySelector('img')!.parentElement!.style.width).not.toBe('0px')
+  expect(getComputedStyle(shadowRoot!.host).counterReset).toContain('docx-num-2-0 6')
+})
+
 test('a workbook: sheets, and zoom by buttons and keys', async () => {
   const { utils, write } = await import('@e965/xlsx')
   const book = utils.book_new(utils.aoa_to_sheet([['Name'], ['first']]), 'One')

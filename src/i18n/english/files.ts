@@ -8,6 +8,8 @@ export default {
   '适合宽度': 'Fit width',
   '用其他应用打开': 'Open in another app',
   '文件较大,只显示了开头部分': 'Large file — showing the beginning only',
+  '图片、图表和文本框没有显示,请以原文件为准':
+    'Pictures, charts and text boxes aren’t shown. See the original file.',
   '大文件预览仅显示单元格内容；合并单元格、图表和部分样式可能不同，请以原文件为准。': 'Large-file preview shows cell contents only; merged cells, charts and some styles may differ. Refer to the original file.',
   '上一页': 'Previous page',
   '下一页': 'Next page',

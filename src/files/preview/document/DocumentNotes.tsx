@@ -24,13 +24,16 @@ export function DocumentNotes({ shown, onPage }: Props) {
       </Notes>
     )
   }
-  if (!shown.clipped) return null
+  if (!shown.clipped && !shown.isIllustrated) return null
   return (
     <Notes>
-      <span>
-        {tr('表格较大,只显示了前')} <b>{shown.rows.length}</b> {tr('行')} · {tr('共')}{' '}
-        <b>{shown.total.rows}</b> {tr('行')}
-      </span>
+      {shown.clipped && (
+        <span>
+          {tr('表格较大,只显示了前')} <b>{shown.rows.length}</b> {tr('行')} · {tr('共')}{' '}
+          <b>{shown.total.rows}</b> {tr('行')}
+        </span>
+      )}
+      {shown.isIllustrated && tr('图片、图表和文本框没有显示,请以原文件为准')}
     </Notes>
   )
 }

@@ -24,7 +24,7 @@ export interface TextPreview {
   truncated: boolean
 }
 
-type Optional = 'numbers' | 'offset' | 'colOffset'
+type Optional = 'numbers' | 'offset' | 'colOffset' | 'isIllustrated'
 
 export type TablePreview = { kind: 'csv' | 'sheet' } & Omit<SheetPage, Optional> &
   Partial<Pick<SheetPage, Optional>>

@@ -49,12 +49,31 @@ test('a table of texts: uneven rows are filled up, empty lines left out', async 
       ['a', 'b', ''],
       ['1', '2;3', '4'],
     ],
+    numbers: [1, 3],
     total: { rows: 2, cols: 3 },
     clipped: false,
   })
   const long = await ask('csv', 'a,b\n'.repeat(5000))
   expect(long).toMatchObject({ clipped: true, total: { rows: 5000, cols: 2 } })
   expect('rows' in long && long.rows.length).toBe(2000)
+})
+
+test.each([
+  ['two columns and an empty last line', 'a;b\n1;2\n'],
+  ['a first line for Excel', 'sep=;\r\na;b\r\n1;2'],
+])('%s: the cells are told apart', async (_, text) => {
+  const rows = [
+    ['a', 'b'],
+    ['1', '2'],
+  ]
+  expect(await ask('csv', text)).toMatchObject({ rows, numbers: [1, 2] })
+})
+
+test('a sheet tells whether pictures or charts lie over its cells', async () => {
+  const rows = '<row><c><v>1</v></c></row>'
+  const drawing = '</sheetData><drawing r:id="r1"/><sheetData>'
+  expect(await ask('sheet', workbookOf({ rows }))).toMatchObject({ isIllustrated: false })
+  expect(await ask('sheet', workbookOf({ rows: rows + drawing }))).toMatchObject({ isIllustrated: true })
 })
 
 const book = utils.book_new()

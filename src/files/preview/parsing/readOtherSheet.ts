@@ -11,7 +11,7 @@ export async function readOtherSheet(
   file: Blob,
   wanted: number,
   page: { rows: number; cols: number },
-): Promise<Omit<SheetPage, 'offset' | 'colOffset' | 'clipped'>> {
+): Promise<Omit<SheetPage, 'offset' | 'colOffset' | 'clipped' | 'isIllustrated'>> {
   const bytes = new Uint8Array(await file.arrayBuffer())
   const parts = bytes[0] === 0x50 ? unpackArchive(bytes, sheetPartsCap) : undefined
   const openFormat = Object.keys(parts ?? {}).find((name) => /^(?:\/|root entry\/)*content\.xml$/i.test(name))

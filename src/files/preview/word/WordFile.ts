@@ -3,6 +3,7 @@ import { isHugePicture } from '#shared/media/pixelCount.ts'
 import { unpackArchive } from '../archive/unpackArchive.ts'
 import { damagedFileText, PreviewError } from '../PreviewError.ts'
 import { weightOf } from './WordScale.ts'
+import { withOpenBoxes } from './wordBoxes.ts'
 import { mainPartIn, type Relation, readRelations, relationsName, writeRelations } from './wordRelations.ts'
 import { withKnownWords } from './wordWords.ts'
 
@@ -39,7 +40,7 @@ export class WordFile {
     this.#parts = this.#relationsOf(this.#mainPart)
     const texts = this.#parts.filter(({ kind }) => worded.has(kind)).map(({ part }) => part)
     for (const part of new Set([this.#mainPart, ...texts]))
-      this.#files[part] = strToU8(withKnownWords(this.#read(part)))
+      this.#files[part] = strToU8(withKnownWords(withOpenBoxes(this.#read(part))))
     this.#pictures = new Map(this.#parts.filter(this.#isPicture).map((picture) => [picture.id, picture]))
   }
 

@@ -56,6 +56,21 @@ function elementMaker() {
   }
 }
 
+interface Numbering {
+  /** What lists say of their own numbers. */
+  numberings: readonly { id: string; overrides: readonly { level: number; start?: number }[] }[]
+  /** What is drawn. */
+  domNumberings: { id: string; level: number; start: number }[]
+}
+
+/** A list may begin with another number than its kind: the library knows that, and doesn't use it. */
+function beginLists({ numberings, domNumberings }: Numbering) {
+  const starts = new Map(
+    numberings.flatMap(({ id, overrides }) => overrides.map(({ level, start }) => [`${id} ${level}`, start])),
+  )
+  for (const list of domNumberings) list.start = starts.get(`${list.id} ${list.level}`) ?? list.start
+}
+
 interface Piece {
   isFirst: boolean
   isLast: boolean
@@ -67,7 +82,9 @@ interface Piece {
  */
 export async function drawWord(file: Blob, { isFirst, isLast }: Piece): Promise<DocumentFragment> {
   const all = { ...options, renderHeaders: isFirst, renderFooters: isLast, h: elementMaker() }
-  const nodes = await renderDocument(await parseAsync(file, all), all)
+  const text = await parseAsync(file, all)
+  if (text.numberingPart) beginLists(text.numberingPart)
+  const nodes = await renderDocument(text, all)
   const drawn = document.implementation.createHTMLDocument('').createDocumentFragment()
   drawn.append(...nodes.filter((node) => isFirst || node.nodeName !== 'STYLE'))
   for (const style of drawn.querySelectorAll('style')) style.textContent = harmlessStyles(style.textContent)
@@ -89,12 +106,20 @@ function tame(element: HTMLElement) {
     if (/url/i.test(element.getAttribute(name) ?? '')) element.removeAttribute(name)
   // The margins of a sheet of paper would leave no room for the text on a phone.
   if (pageParts.has(element.localName)) element.removeAttribute('style')
+  // Drawn shapes lie where the sheet of paper had room for them: here, behind the words.
+  if (element.localName === 'svg') element.style.zIndex = '-1'
   if (element.localName === 'img') fitWidth(element)
   if (element.hasAttribute('style')) tameDeclarations(element.style)
 }
 
-/** A picture that is broader than the screen becomes lower as it becomes narrower, and so does the box around it. */
+/**
+ * A picture that is broader than the screen becomes lower as it becomes narrower, and so does the box around it. One that
+ * lay over words or behind them, in a box without any size, gets a place of its own.
+ */
 function fitWidth(picture: HTMLElement) {
   picture.style.height = ''
-  if (picture.parentElement?.localName === 'div') picture.parentElement.style.height = ''
+  const box = picture.parentElement
+  if (box?.localName !== 'div') return
+  box.style.height = ''
+  if (Number.parseFloat(box.style.width) === 0) box.style.width = box.style.left = box.style.top = ''
 }

@@ -102,6 +102,7 @@ const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
 const field = (kind: string, more = '') => `<w:r><w:fldChar w:fldCharType="${kind}">${more}</w:fldChar></w:r>`
 const order = (text: string) => `<w:r><w:instrText>${text}</w:instrText></w:r>`
 const sign = (font: string, char: string) => `<w:r><w:sym w:font="${font}" w:char="${char}"/></w:r>`
+const box = (text: string) => `<x:shape><w:txbxContent><w:p>${run(text)}</w:p></w:txbxContent></x:shape>`
 const tickBox = (more: string) =>
   field('begin', `<w:ffData><w:checkBox><w:default w:val="0"/>${more}</w:checkBox></w:ffData>`) +
   order('FORMCHECKBOX') +
@@ -129,6 +130,17 @@ test.each([
     `${field('begin')}${order('IF')}${field('begin')}${field('separate')}${run('男')}${field('end')}${field('separate')}${run('先生')}${field('end')}`,
     '先生',
   ],
+  ['a number that stays on one line', `<w:r><w:t>010</w:t><w:noBreakHyphen/><w:t>123</w:t></w:r>`, '010-123'],
+  [
+    'a circled number',
+    `${field('begin')}${order(' eq \\o\\ac(○,')}${order('1)')}${field('end')}${run('a')}`,
+    '○1a',
+  ],
+  [
+    'a box with words, written in two ways',
+    `<w:r><mc:AlternateContent><mc:Choice><w:drawing>${box('b')}</w:drawing></mc:Choice><mc:Fallback><w:pict>${box('b')}</w:pict></mc:Fallback></mc:AlternateContent></w:r>${run('a')}`,
+    'ab',
+  ],
   ['a field without an end', `${field('begin')}${run('x')}</w:p><w:p>${run('a')}`, 'a'],
 ])('%s is written in words that are drawn', async (_, words, drawn) => {
   const part = `<w:p>${words}</w:p>`
@@ -152,6 +164,16 @@ test.each([
       .join('')
   expect(wordsIn('word/header1.xml')).toBe(drawn)
   expect(wordsIn('word/document.xml')).toBe(`${drawn}1${drawn}`)
+})
+
+test('pictures in a group stand by themselves', async () => {
+  const picture = '<pic:pic><a:blip r:embed="r0"/><a:off x="9"/></pic:pic>'
+  const group = `<w:drawing><wpg:wgp xmlns:a="a">${picture}${picture}</wpg:wgp></w:drawing>`
+  const [text] = await textsOf(documentOf(`<w:p><w:r>${group}</w:r></w:p>`))
+  expect(text).toMatch(
+    /^<w:document xmlns:a="a"><w:body><w:p><w:r><\/w:r><\/w:p>(?:<p><r><drawing>.*?<\/p>){2}<w:sectPr/,
+  )
+  expect(text).not.toContain('off')
 })
 
 test('the main part may have any name', async () => {

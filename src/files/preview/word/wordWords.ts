@@ -21,6 +21,17 @@ const isOn = (value: string) => /^(?:1|true|on)?$/.test(value)
 const textElement = (text: string) =>
   `<t xml:space="preserve">${text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</t>`
 
+/** Circled letters and fractions are orders to draw something, and have no words of their own: "eq \\o\\ac(○,1)". */
+const drawnBy = (order: string) =>
+  /^\s*eq\s/i.test(order)
+    ? order
+        .trim()
+        .slice(2)
+        .replace(/\\o\s*\\ac\s*\(([^(),]*),([^(),]*)\)/gi, '$1$2')
+        .replace(/\\f\s*\(([^(),]*),([^(),]*)\)/gi, '$1/$2')
+        .trim()
+    : ''
+
 /** A part of a Word file with all its words in elements that are known to whoever draws it. */
 export function withKnownWords(xml: string): string {
   const parser = new SaxesParser()
@@ -33,6 +44,9 @@ export function withKnownWords(xml: string): string {
   let sign: string | undefined
   /** For each field around: whether its instructions are read, rather than what came of them. */
   const fields: boolean[] = []
+  let order = ''
+  let isOrder = false
+  let drawn = ''
   /** What a field of a form shows has no words of its own. */
   let form = { isBox: false, isTicked: false, chosen: 0, entries: [] as string[] }
   let ruby: Record<string, string> | undefined
@@ -59,9 +73,16 @@ export function withKnownWords(xml: string): string {
     fldChar: (attribute) => {
       form = { isBox: false, isTicked: false, chosen: 0, entries: [] }
       const kind = attribute('fldCharType')
-      if (kind === 'begin') fields.push(true)
-      else if (kind === 'end') fields.pop()
-      else if (fields.length) fields[fields.length - 1] = false
+      drawn = ''
+      if (kind === 'begin') {
+        fields.push(true)
+        order = ''
+      } else if (kind === 'end') {
+        if (fields.pop() && !fields.includes(true)) drawn = drawnBy(order)
+      } else if (fields.length) fields[fields.length - 1] = false
+    },
+    instrText: () => {
+      isOrder = true
     },
     checkBox: () => {
       form.isBox = true
@@ -87,9 +108,13 @@ export function withKnownWords(xml: string): string {
     sym: () => (sign ? textElement(sign) : since(start)),
     cr: () => '<br/>',
     ptab: () => '<tab/>',
-    instrText: () => '',
+    noBreakHyphen: () => textElement('-'),
+    instrText: () => {
+      isOrder = false
+      return ''
+    },
     fldChar: () => {
-      const shown = form.isBox ? (form.isTicked ? '☒' : '☐') : form.entries[form.chosen]
+      const shown = form.isBox ? (form.isTicked ? '☒' : '☐') : (form.entries[form.chosen] ?? drawn)
       return shown ? textElement(shown) : ''
     },
     ruby: () => textElement(withReading(ruby!.rubyBase!, ruby!.rt!)),
@@ -109,6 +134,7 @@ export function withKnownWords(xml: string): string {
   })
   parser.on('text', (text) => {
     if (ruby && rubyPart) ruby[rubyPart] += text.trim()
+    if (isOrder) order += text
   })
   parser.on('closetag', ({ name: fullName }) => {
     const name = localName(fullName)

@@ -27,6 +27,8 @@ interface SheetCells {
   /** How many there are in the whole sheet. */
   total: { rows: number; cols: number }
   rows: ShownLines
+  /** Pictures, charts and boxes lie over the cells. */
+  isIllustrated: boolean
 }
 
 const longestCell = 32_768
@@ -50,6 +52,7 @@ export async function readCells(
 ): Promise<SheetCells> {
   const cells: Cell[][] = []
   const total = { rows: 0, cols: 0 }
+  let isIllustrated = false
   const shown = { rows: new ShownLines(), columns: new ShownLines() }
   let row = 0
   let column = -1
@@ -84,6 +87,7 @@ export async function readCells(
                 ? { value: '', formula: '', type: attributes.t ?? '', style: Number(attributes.s) || 0 }
                 : undefined
           } else if (name === 'rPh') isPhonetic = true
+          else if (name === 'drawing') isIllustrated = true
           else if (name === 'f') holdsFormula = true
           else if (name === 'v' || name === 't') holdsValue = !isPhonetic
         },
@@ -107,5 +111,5 @@ export async function readCells(
     cap,
   )
   if (!parts.has(part)) throw new PreviewError('工作表内容不存在')
-  return { cells, total, rows: shown.rows }
+  return { cells, total, rows: shown.rows, isIllustrated }
 }

@@ -30,6 +30,7 @@ export function readOpenSheet(
   wanted: number,
   page: { rows: number; cols: number },
 ): Omit<SheetPage, 'offset' | 'colOffset' | 'clipped'> {
+  let isIllustrated = false
   const sheetNames: string[] = []
   const hiddenStyles = new Set<string>()
   let style = ''
@@ -83,6 +84,7 @@ export function readOpenSheet(
           total = { rows: 0, cols: 0 }
           shown = { rows: new ShownLines(), columns: new ShownLines() }
           columns = row.at = 0
+          isIllustrated = false
         }
         if (isShown) sheetNames.push(attributes.name ?? '')
       } else if (name === 'table-column' && isWanted) {
@@ -102,6 +104,7 @@ export function readOpenSheet(
       } else if (name === 's') write(' '.repeat(Math.min(mostSpaces, timesIn(attributes.c))))
       else if (name === 'tab') write('\t')
       else if (name === 'line-break') write('\n')
+      else if (name === 'frame' && isWanted) isIllustrated = true
       path.push(name)
     },
     text: (text) => write(text.replace(/[ \t\r\n]+/g, ' ')),
@@ -124,5 +127,6 @@ export function readOpenSheet(
     ),
     numbers: shown.rows.linesFrom(0, size.rows).map((row) => row + 1),
     total,
+    isIllustrated,
   }
 }

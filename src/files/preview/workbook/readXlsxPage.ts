@@ -20,6 +20,8 @@ export interface SheetPage {
   total: { rows: number; cols: number }
   offset: number
   colOffset: number
+  /** It has pictures, charts or boxes, which aren't read. */
+  isIllustrated: boolean
 }
 
 interface PageRequest {
@@ -46,7 +48,12 @@ export async function readXlsxPage(
     offset: pageStart(offset, page.rows),
     colOffset: pageStart(colOffset, page.cols),
   }
-  const { cells, total, rows } = await readCells(source, sheetTarget(workbook, sheet), window, cap)
+  const { cells, total, rows, isIllustrated } = await readCells(
+    source,
+    sheetTarget(workbook, sheet),
+    window,
+    cap,
+  )
   const strings = await readSharedStrings(source, sharedIn(cells), cap)
 
   const shown = {
@@ -65,6 +72,7 @@ export async function readXlsxPage(
     total,
     offset: window.offset,
     colOffset: window.colOffset,
+    isIllustrated,
   }
 }
 
