@@ -54,7 +54,7 @@ export const withSigns = (guarded: string) =>
   guarded.replace(guards, (sign) => signs[sign.charCodeAt(0) - 0xfdd0]!)
 
 /** The only star of a line, within a word: "王*明". */
-const loneStar = /^([^*\n]*[\p{L}\p{N}])\*(?=[\p{L}\p{N}][^*\n]*$)/gmu
+const loneStar = /^([^*\r\n\u2028\u2029]*[\p{L}\p{N}])\*(?=[\p{L}\p{N}][^*\r\n\u2028\u2029]*$)/gmu
 const listNumber = /^([ \t>]*)(\d+[.)])(?=[ \t])/gm
 
 /** Takes the marks of Markdown off a text, but no sign that only looks like one, nor numbers that nobody has counted. */
