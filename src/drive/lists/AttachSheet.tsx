@@ -48,7 +48,9 @@ export function AttachSheet({
         </div>
       )}
       {found.length === 0 ? (
-        <p className={styles.none}>{tr(rows.length === 0 ? kind.nothingToAttach : '没有匹配项')}</p>
+        <p className={styles.none}>
+          {tr(!lists ? '加载中…' : rows.length === 0 ? kind.nothingToAttach : '没有匹配项')}
+        </p>
       ) : (
         <div className={styles.well}>
           {found.map(({ id, title }) => (

@@ -51,7 +51,14 @@ export function DrivePlace({ drive }: { drive: Drive }) {
         }}
         onRetry={() => void listing.files.retry()}
         scene="code"
-        empty={<Nothing isTrash={isTrash} isSearching={searchText !== ''} isGroup={conv !== undefined} />}
+        empty={
+          <Nothing
+            isTrash={isTrash}
+            isSearching={searchText !== ''}
+            isGroup={conv !== undefined}
+            isTop={path.length === 0}
+          />
+        }
         {...(!isTrash &&
           !searchText && { action: { label: tr('上传文件'), onClick: () => void drive.upload() } })}
       >
@@ -91,16 +98,18 @@ interface NothingProps {
   isTrash: boolean
   isSearching: boolean
   isGroup: boolean
+  /** Not within a folder. */
+  isTop: boolean
 }
 
-function Nothing({ isTrash, isSearching, isGroup }: NothingProps) {
+function Nothing({ isTrash, isSearching, isGroup, isTop }: NothingProps) {
   const tr = useTr()
   if (isTrash) return tr('回收站是空的')
   // A group's relay can't search: only what lies here was looked through.
   if (isSearching) return tr(isGroup ? '这个文件夹里没有匹配的文件' : '没有找到匹配的文件')
   return (
     <>
-      {tr(isGroup ? '群里还没有文件' : '还没有文件')}
+      {tr(isGroup && isTop ? '群里还没有文件' : '还没有文件')}
       <br />
       <small>{tr(isGroup ? '上传,或把云盘里的文件分享进来' : '支持秒传与断点续传')}</small>
     </>

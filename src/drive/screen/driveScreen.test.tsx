@@ -62,6 +62,17 @@ test('a plain member deletes only what they have added, whichever way', async ()
   await expect.element(page.getByRole('checkbox', { name: 'theirs.md' })).toBeEnabled()
 })
 
+test('a group says that nothing is there only of the folder that it has looked through', async () => {
+  const folders = [{ id: 'd1', name: '路线' }]
+  const { button, page, replies } = await open({ 'GET /app/drive/group/g1': { files: [], folders } }, 'g1')
+  await page.getByRole('searchbox').fill('周末')
+  await expect.element(page.getByText('这个文件夹里没有匹配的文件')).toBeVisible()
+  await page.getByRole('searchbox').fill('路')
+  replies['GET /app/drive/group/g1'] = { files: [] }
+  await button(/^路线/).click()
+  await expect.element(page.getByText(/^还没有文件/)).toBeVisible()
+})
+
 test('the page around it creates and attaches while files are shown, not in the trash', async () => {
   const { bound, button, page } = await open({
     'GET /app/drive': { files: [row('plan')], trashCount: 2 },

@@ -1,5 +1,6 @@
 import { withoutPlace } from '#files/place/withoutPlace.ts'
 import { downloadTimeoutMs } from '#files/relay/chatFiles.ts'
+import { fetchPatiently } from '#files/relay/fetchPatiently.ts'
 import { imUploadTransport, type UploadTransport } from '#files/relay/imUploadTransport.ts'
 import { tr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -41,7 +42,7 @@ export async function sharePhoto(
 
 async function fetched(url: string | undefined, { name, size }: DriveFile) {
   try {
-    const reply = await fetch(url ?? '', { signal: AbortSignal.timeout(downloadTimeoutMs(size)) })
+    const reply = await fetchPatiently(url ?? '', {}, downloadTimeoutMs(size))
     return reply.ok ? new File([await reply.blob()], name) : undefined
   } catch {
     return undefined

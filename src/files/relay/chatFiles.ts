@@ -6,6 +6,7 @@ import { isRecord } from '#shared/records.ts'
 import { fetchImMediaCached } from '../mediaCaches.ts'
 import { throwNetworkError } from '../networkError.ts'
 import { ImFileGoneError } from '../phone/nativeMedia.ts'
+import { fetchPatiently } from './fetchPatiently.ts'
 import type { ImMediaKind } from './ImMediaCache.ts'
 
 export interface SignedIn {
@@ -23,7 +24,7 @@ export const isLocalFileId = (fileId: string) => fileId.startsWith('local:')
 
 const ticketTimeoutMs = 20_000
 
-/** How long a file of this size may take. */
+/** How long the line may stand still with a file of this size, which the relay may have to look for. */
 export const downloadTimeoutMs = (size = 0) => Math.min(2_700_000, 120_000 + Math.round(size / 200))
 
 /** Where the relay has a chat file. An id that would lead elsewhere names none. */
@@ -35,10 +36,7 @@ export function chatFilePath(fileId: string): string | undefined {
 function requestChatFile({ base, token }: HttpAuth, fileId: string, timeoutMs: number): Promise<Response> {
   const path = chatFilePath(fileId)
   if (!path) return Promise.resolve(new Response(null, { status: 404 }))
-  return fetch(base + path, {
-    headers: { authorization: `Bearer ${token}` },
-    signal: AbortSignal.timeout(timeoutMs),
-  })
+  return fetchPatiently(base + path, { headers: { authorization: `Bearer ${token}` } }, timeoutMs)
 }
 
 /** The bytes of a chat file as the relay has them now, for whoever keeps them in a place of their own. */

@@ -1,7 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { systemClock } from '#platform/clock.ts'
 import { isNativeApp } from '#platform/native.ts'
-import { timedRequest } from '#relay/http/timedRequest.ts'
 import { stopIfAborted } from '#shared/aborted.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
@@ -10,6 +8,7 @@ import { type CollectedFile, openDownloadCapture } from '../phone/downloadSink.t
 import { readStreamInChunks } from '../phone/readStream.ts'
 import { chatFilePath, downloadTimeoutMs, type SignedIn } from './chatFiles.ts'
 import { downloadedFilePath, newDownloadedFolder, putImFilesEntry } from './downloadedFiles.ts'
+import { fetchPatiently } from './fetchPatiently.ts'
 
 /** The relay doesn't keep the file any more. */
 export class ChatFileGone extends Error {}
@@ -37,16 +36,14 @@ export async function downloadChatFile(
   if (!auth) throw new Error(tr('请先登录'))
   const path = chatFilePath(fileId)
   if (!path) throw new ChatFileGone(tr('文件已过期'))
-  return timedRequest(systemClock, downloadTimeoutMs(size), async (timeout) => {
-    // Either of the two ends it: what joins signals is younger than some phones.
-    const ending = new AbortController()
-    const end = () => ending.abort()
-    for (const reason of [signal, timeout]) reason.addEventListener('abort', end, { once: true })
-    const headers = { authorization: `Bearer ${auth.token}` }
-    const reply = await fetch(auth.base + path, { headers, signal: ending.signal })
+  const headers = { authorization: `Bearer ${auth.token}` }
+  try {
+    const reply = await fetchPatiently(auth.base + path, { headers, signal }, downloadTimeoutMs(size))
     if (!reply.ok) throw await refusal(reply)
-    return collect(reply, fileId, options)
-  }).catch(throwNetworkError)
+    return await collect(reply, fileId, options)
+  } catch (error) {
+    throwNetworkError(error)
+  }
 }
 
 async function collect(

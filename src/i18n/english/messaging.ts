@@ -360,6 +360,7 @@ export default {
   '自动播报': 'Auto-read',
   '关闭自动播报（仅此设备）': 'Turn off auto-read (this device only)',
   '开启自动播报（仅此设备）': 'Turn on auto-read (this device only)',
+  '所有聊天，仅此设备': 'All chats, this device only',
   '群主': 'Owner',
   '查看全部成员': 'View all members',
   '群类型': 'Group type',

@@ -37,5 +37,11 @@ export function AutoReadToggle({ scope = 'ai' }: Props) {
 export function AutoReadSwitchRow({ scope = 'ai' }: Props) {
   const tr = useTr()
   const [isOn, set] = useAutoReadFlag(scope)
-  return <Row title={tr(labels[scope])} control={<Switch checked={isOn} onChange={set} />} />
+  return (
+    <Row
+      title={tr(labels[scope])}
+      note={tr('所有聊天，仅此设备')}
+      control={<Switch checked={isOn} onChange={set} />}
+    />
+  )
 }
