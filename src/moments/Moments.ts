@@ -57,8 +57,9 @@ export class Moments {
       lookAgain: this.news.changed,
     })
     // A post that stands alone asks by itself whether it may still be seen.
-    this.news.momentRemovalListeners.add((id) => {
-      for (const list of this.#lists.values()) if (list instanceof Feed) list.edit(id, () => undefined)
+    this.news.momentRemovalListeners.add((id, isDeleted) => {
+      for (const list of this.#lists.values())
+        if (list instanceof Feed) list.edit(id, () => undefined, isDeleted)
     })
     this.#followPeople()
     queue.serve(signIn, this.#show)

@@ -4,6 +4,7 @@ import type { Surroundings } from '#im/data/surroundings.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { countOf, finiteNumber } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { laterLooks } from '#shared/sync/laterLooks.ts'
 import { onlineAgain } from './onlineAgain.ts'
 
 interface MomentsBadge {
@@ -18,13 +19,14 @@ interface MomentsBadge {
 /** Tells what is new, for as long as the sign-in lasts. */
 export class MomentsNews extends Store<MomentsBadge> {
   /** Hears of each post that is gone, or that I may no longer see. */
-  readonly momentRemovalListeners = new Listeners<[id: string]>()
+  readonly momentRemovalListeners = new Listeners<[id: string, isDeleted: boolean]>()
   /** Everybody's posts are on screen, if that is on. */
   #areOpen = false
   /** Grows whenever the numbers change or are asked for: an older answer doesn't count any more. */
   #run = 0
   /** The newest post that was seen again, since the relay didn't know of it. */
   #markedAgain = 0
+  readonly #lookLater: () => void
 
   constructor(
     private readonly signIn: MessagingSignIn,
@@ -35,10 +37,12 @@ export class MomentsNews extends Store<MomentsBadge> {
       if (!signIn.isCurrent()) stop()
       else if (event === 'moments') this.#hear(op, typeof id === 'string' ? id : undefined)
     })
-    onlineAgain(signIn, () => {
+    const look = () => {
       this.changed()
       void this.fetchMomentsBadge()
-    })
+    }
+    this.#lookLater = laterLooks(surroundings.clock, () => signIn.isCurrent() && look())
+    onlineAgain(signIn, look)
     void this.fetchMomentsBadge()
   }
 
@@ -86,8 +90,12 @@ export class MomentsNews extends Store<MomentsBadge> {
   }
 
   #hear(op: string | undefined, id: string | undefined) {
-    if (id !== undefined && (op === 'delete' || op === 'visibility')) this.momentRemovalListeners.tell(id)
-    if (op !== 'seen') this.changed()
+    if (id !== undefined && (op === 'delete' || op === 'visibility'))
+      this.momentRemovalListeners.tell(id, op === 'delete')
+    if (op !== 'seen') {
+      this.changed()
+      this.#lookLater()
+    }
     if (op === 'post' && this.#areSeen) this.#markMomentsSeen()
     else void this.fetchMomentsBadge()
   }

@@ -3,10 +3,12 @@ import { signInTo } from '#im/data/testSignIn.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { systemClock } from '#platform/clock.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { startSandbox } from '../../sandbox/server.ts'
 import { Moments } from './Moments.ts'
+import { MomentsNews } from './MomentsNews.ts'
 import type { PostActs } from './posts/PostActs.ts'
 import { CoverPreviews } from './profile/CoverPreviews.ts'
 import { PostQueue } from './queue/PostQueue.ts'
@@ -165,6 +167,36 @@ test('a like and a comment show at once, and are undone when the relay refuses t
   })
   await acts.removeComment(post(), post().comments[0]!)
   expect(post().commentCount).toBe(0)
+})
+
+test('after an event posts are looked at again, for lists that lag', async () => {
+  const clock = new ManualClock()
+  const news = new MomentsNews(page.messaging.signIn, { clock, isHidden: () => false })
+  newPost('晚安')
+  await vi.waitFor(() => expect(news.snapshot().tick).toBe(1))
+  await clock.advance(60_000)
+  expect(news.snapshot().tick).toBe(3)
+})
+
+test('what the user has just done stays in sight while the relay’s list lags', async () => {
+  const { signIn } = page.messaging
+  const gone = newPost('删我', 'demo')
+  await vi.waitFor(() => expect(page.find(gone)).toBeDefined())
+  const old = await signIn.ask('GET', '/app/im/moments?limit=20')
+  const { acts } = page.moments
+  await Promise.all([acts.like(post(), true), acts.comment(post(), '早'), acts.remove(page.find(gone)!)])
+  const { ask } = signIn
+  vi.spyOn(signIn, 'ask').mockImplementation(async (...request) =>
+    request[1].startsWith('/app/im/moments?') ? old : ask(...request),
+  )
+  await vi.waitFor(() => expect(page.feed.snapshot().isLoading).toBe(false))
+  await page.feed.refresh()
+  expect([post().likes, texts(post()), post().commentCount, page.find(gone)]).toEqual([
+    ['demo'],
+    ['demo: 早'],
+    1,
+    undefined,
+  ])
 })
 
 test('a like can be taken back though the relay names only some of many', async () => {

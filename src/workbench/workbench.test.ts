@@ -270,7 +270,7 @@ describe('news of a group', () => {
     expect(heard.join()).toBe(meaning)
   })
 
-  it('is told once for a burst, every few seconds while it is seen, and after an outage', async () => {
+  it('is told once for a burst, again for lists that lag, every few seconds while it is seen, and after an outage', async () => {
     const { clock, heard, im, page, status, stop } = follow()
     im.tell({ event: 'workbenches', conv: 'g:1' })
     await clock.advance(349)
@@ -279,9 +279,10 @@ describe('news of a group', () => {
     await clock.advance(1)
     expect(heard.splice(0)).toEqual(['records+people'])
     await clock.advance(5000)
-    expect(heard.splice(0)).toEqual(['work'])
+    expect(heard.splice(0)).toEqual(['records+people', 'work'])
     page.isHidden = true
     await clock.advance(20_000)
+    expect(heard.splice(0)).toEqual(['records+people'])
     status.tell('online')
     await clock.advance(350)
     expect(heard).toEqual([])

@@ -1,3 +1,4 @@
+import { FreshChanges } from '#im/data/news/late.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
@@ -32,6 +33,7 @@ export class Feed extends PostList {
   #isAtEnd = false
   /** Posts that were changed here since the last request: its answer may not know of that. */
   readonly #edited = new Set<string>()
+  readonly #fresh: FreshChanges<readonly Moment[]>
 
   constructor(
     parts: Parts,
@@ -41,6 +43,7 @@ export class Feed extends PostList {
     super(readRows(readImAux(parts.signIn.me, key, parts.keyValue), readMoment))
     this.#parts = parts
     this.#key = key
+    this.#fresh = new FreshChanges(parts.clock, () => {})
   }
 
   protected override whileHeard() {
@@ -74,14 +77,19 @@ export class Feed extends PostList {
 
   /** Shows a post at its place. */
   add(post: Moment) {
+    this.#fresh.add((posts) => mergeMomentPages([post], posts, false))
     this.#show(mergeMomentPages(this.snapshot().posts, [post], false))
   }
 
-  override edit(id: string, change: (post: Moment) => Moment | undefined) {
+  /** Unless `isSure`, the relay's next answer counts, however old it is. */
+  override edit(id: string, change: (post: Moment) => Moment | undefined, isSure = true) {
     const { posts } = this.snapshot()
     super.edit(id, change)
     this.#edited.add(id)
-    if (this.snapshot().posts !== posts) this.#keep()
+    if (this.snapshot().posts === posts) return
+    this.#keep()
+    if (isSure)
+      this.#fresh.add((told) => told.flatMap((post) => (post.id === id ? (change(post) ?? []) : post)))
   }
 
   async #load(before?: number) {
@@ -112,7 +120,7 @@ export class Feed extends PostList {
 
   #take(given: readonly Moment[], more: boolean, isFirst: boolean) {
     const { posts } = this.snapshot()
-    const page = given.flatMap((post) => {
+    const page = (isFirst ? this.#fresh.over(given) : given).flatMap((post) => {
       const known = posts.find(({ id }) => id === post.id)
       return this.#edited.has(post.id) ? (known ?? []) : keepLike(post, known, this.#parts.signIn.me)
     })

@@ -1,3 +1,4 @@
+import { type Clock, systemClock } from '#platform/clock.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
@@ -10,6 +11,7 @@ import { isUncertain } from '#shared/isUncertain.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { lateMs, laterLooks } from '#shared/sync/laterLooks.ts'
 import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
@@ -72,9 +74,16 @@ export class Contacts extends Store<ContactsView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
   /** The last load couldn't have all parts. */
   #isPartial = false
+  /** Who has just become a friend here, or none: the relay's lists may not show it yet. */
+  readonly #decided = new Map<string, { isFriend: boolean; at: number }>()
+  readonly #lookLater: () => void
 
-  constructor(private readonly signIn: SignedIn<Ctl>) {
+  constructor(
+    private readonly signIn: SignedIn<Ctl>,
+    private readonly clock: Clock = systemClock,
+  ) {
     super(keptContacts(signIn.me))
+    this.#lookLater = laterLooks(clock, () => signIn.isCurrent() && void this.loadContacts())
   }
 
   loadContacts = () => this.#reload.refresh()
@@ -99,7 +108,10 @@ export class Contacts extends Store<ContactsView> {
   }
 
   #hear = ({ event, nickname, username }: ImEvent) => {
-    if (event === 'friend' || event === 'bots') void this.loadContacts()
+    if (event === 'friend' || event === 'bots') {
+      void this.loadContacts()
+      this.#lookLater()
+    }
     if (event === 'nickname' && username) this.#rename('nicknames', username, nickname ?? '')
   }
 
@@ -112,7 +124,8 @@ export class Contacts extends Store<ContactsView> {
       if (isUncertain(reply)) this.#isPartial = true
       return isOutdated() ? undefined : reply?.ok
     }
-    const friends = readFriendLists(await ask('/app/im/friends'))
+    const told = readFriendLists(await ask('/app/im/friends'))
+    const friends = told && this.#withDecided(told)
     if (friends) {
       this.takeLoaded({ ...friends, areFriendsKnown: true })
       writeImAux(me, 'friends', friends)
@@ -131,6 +144,20 @@ export class Contacts extends Store<ContactsView> {
     const view = this.snapshot()
     const isLacking = (!friends && view.friends.length === 0) || (!bots && view.bots.length === 0)
     if (!isOutdated()) this.change({ isLacking })
+  }
+
+  #decide(username: string, isFriend: boolean) {
+    this.#decided.set(normalizeAccount(username), { isFriend, at: this.clock.now() })
+    this.takeLoaded(this.#withDecided(this.snapshot()))
+  }
+
+  #withDecided({ friends, incoming, outgoing }: FriendLists): FriendLists {
+    const decided = [...this.#decided].filter(([, { at }]) => this.clock.now() - at < lateMs)
+    const isOpen = ({ username }: { username: string }) => decided.every(([account]) => account !== username)
+    const made = decided.flatMap(([username, { isFriend }]) =>
+      isFriend ? (friends.find((friend) => friend.username === username) ?? { username }) : [],
+    )
+    return { friends: [...friends.filter(isOpen), ...made], incoming: incoming.filter(isOpen), outgoing }
   }
 
   #takeNames(kind: 'nicknames' | 'remarks', names: ReadonlyMap<string, string> | undefined) {
@@ -153,10 +180,14 @@ export class Contacts extends Store<ContactsView> {
   }
 
   answerFriendRequest = (username: string, accept: boolean) =>
-    this.#act('POST', '/app/im/friends/respond', { body: { username, accept } })
+    this.#act('POST', '/app/im/friends/respond', {
+      body: { username, accept },
+      done: () => this.#decide(username, accept),
+    })
 
   removeFriend = (username: string) =>
     this.#act('DELETE', `/app/im/friends/${encodeURIComponent(username)}`, {
+      done: () => this.#decide(username, false),
       hasHappened: async () => {
         const lists = readFriendLists(await this.#look('/app/im/friends'))
         return lists?.friends.every((one) => !sameAccount(one.username, username))

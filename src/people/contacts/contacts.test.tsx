@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { copyPrefix } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import { testRelay } from '#relay/testRelay.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
-import { contactsFor } from './Contacts.ts'
+import { Contacts, contactsFor } from './Contacts.ts'
 import { parseBlockList } from './contactRecords.ts'
 import { imNotifyNames, peopleNames } from './names.ts'
 
@@ -76,6 +78,32 @@ test('what others change shows at once', async () => {
   const [key, newValue] = [`${copyPrefix}demo:blocked`, '["ming"]']
   dispatchEvent(new StorageEvent('storage', { storageArea: localStorage, key, newValue }))
   await vi.waitFor(() => expect([...contacts.snapshot().blocked]).toEqual(['ming']))
+  stop()
+})
+
+test('a request shows though the relay’s lists lag behind their events, and an answered one doesn’t come back', async () => {
+  const relay = testRelay('demo', { ...replies(), 'POST /app/im/friends/respond': {} })
+  const [before, asked] = [{ friends: [] }, replies()['GET /app/im/friends']]
+  relay.replies['GET /app/im/friends'] = before
+  const clock = new ManualClock()
+  const contacts = new Contacts(signedInTo(relay.ctl), clock)
+  const stop = contacts.subscribe(() => {})
+  await vi.waitFor(() => expect(contacts.snapshot().isReady).toBe(true))
+  relay.tellIm({ event: 'friend' })
+  await contacts.loadContacts()
+  relay.replies['GET /app/im/friends'] = asked
+  await clock.advance(10_000)
+  await vi.waitFor(() => expect(contacts.snapshot().incoming).toHaveLength(1))
+  await contacts.answerFriendRequest('Ming', true)
+  await contacts.loadContacts()
+  expect(contacts.snapshot()).toMatchObject({
+    friends: [{ username: 'lin' }, { username: 'ming' }],
+    incoming: [],
+  })
+  // What the relay says after a while counts.
+  await clock.advance(10_000)
+  await contacts.loadContacts()
+  expect(contacts.snapshot().incoming).toHaveLength(1)
   stop()
 })
 

@@ -26,6 +26,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { approvalTag } from '#shared/im/noticeTags.ts'
 import { readRows } from '#shared/records.ts'
+import { laterLooks } from '#shared/sync/laterLooks.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { resultNotifications, resultNotificationText } from '#workbench/api/resultNotifications.ts'
 import { backgroundSetup } from './BackgroundSetup.ts'
@@ -88,6 +89,7 @@ export function followMessaging(
     },
   })
   const showResults = () => void pump().catch(() => {})
+  const showLateResults = laterLooks(systemClock, showResults)
   const moments = momentsNewsFor(messaging)
   const showMoments = () => {
     const { notices, unseen } = moments.snapshot()
@@ -122,7 +124,9 @@ export function followMessaging(
     moments.subscribe(showMoments),
     ctl.onIm((event) => {
       counts.handle(event)
-      if (event.event === 'result-notification') showResults()
+      if (event.event !== 'result-notification') return
+      showResults()
+      showLateResults()
     }),
     ctl.onImStatus((status) => {
       const online = isLinked(status)

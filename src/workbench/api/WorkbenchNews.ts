@@ -2,6 +2,7 @@ import type { Surroundings } from '#im/data/surroundings.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { isLinked, type RelayStatus } from '#relay/socket/RelayConnection.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { laterLooks } from '#shared/sync/laterLooks.ts'
 
 /** What may have changed in a group's workbench. Who is at work may always have. */
 export interface WorkbenchChange {
@@ -47,12 +48,19 @@ export class WorkbenchNews {
   readonly #listeners = new Listeners<[WorkbenchChange]>()
   #unfollow: (() => void) | undefined
   #gathered: WorkbenchChange | undefined
+  readonly #lookLater
 
   constructor(
     private readonly conv: string,
     private readonly source: Source,
     private readonly surroundings: Pick<Surroundings, 'clock' | 'isHidden' | 'onSeen'>,
-  ) {}
+  ) {
+    const { clock } = surroundings
+    this.#lookLater = {
+      records: laterLooks(clock, () => this.#gather({ records: true, people: false })),
+      people: laterLooks(clock, () => this.#gather({ records: false, people: true })),
+    }
+  }
 
   on = (listener: (change: WorkbenchChange) => void) => {
     const stop = this.#listeners.add(listener)
@@ -67,6 +75,12 @@ export class WorkbenchNews {
 
   /** For what the app itself has changed, or had changed by the assistant. */
   tell = (change: WorkbenchChange = everything) => {
+    this.#gather(change)
+    if (change.records) this.#lookLater.records()
+    if (change.people) this.#lookLater.people()
+  }
+
+  #gather(change: WorkbenchChange) {
     if (this.#gathered) {
       const { people, records } = this.#gathered
       this.#gathered = { records: records || change.records, people: people || change.people }

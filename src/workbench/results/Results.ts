@@ -1,3 +1,4 @@
+import { FreshChanges } from '#im/data/news/late.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import type { RequestKeys } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
@@ -29,6 +30,7 @@ export class Results extends Store<ResultsView> {
   /** Tells the id of a result that was deleted here. */
   readonly onDeleted = new Listeners<[id: string]>()
   #list: ResultList
+  readonly #fresh: FreshChanges<readonly WorkbenchResult[]>
   #space: Pick<SpacesView, 'activeId' | 'isUsable'>
   #cancelSearch = () => {}
   #forgotten: Promise<void> | undefined
@@ -40,6 +42,7 @@ export class Results extends Store<ResultsView> {
   ) {
     super({ results: [], hasMore: false, status: 'initial', count: 0, ...noSearch })
     this.#space = spaces.snapshot()
+    this.#fresh = new FreshChanges(workbench.surroundings.clock, () => this.loadResultList())
     this.#list = this.#listFrom()
   }
 
@@ -111,12 +114,16 @@ export class Results extends Store<ResultsView> {
 
   #learn(order: ResultOrder, written: WorkbenchResult | undefined) {
     if (order.op === 'delete') this.onDeleted.tell(order.id)
-    const held = this.#list.state
-    if (!held) return
-    if (order.op === 'create') return void this.loadResultList()
-    const changed = order.op === 'edit' && written ? [written] : []
-    const results = held.results.flatMap((row) => (row.id === order.id ? changed : row))
-    this.#begin({ results, nextCursor: held.nextCursor })
+    this.#fresh.add((rows) => {
+      if (order.op === 'delete') return rows.filter(({ id }) => id !== order.id)
+      if (!written) return rows
+      if (order.op === 'edit')
+        return rows.map((row) => (row.id === written.id && row.revision < written.revision ? written : row))
+      const isInSpace = written.workbenchId === this.#space.activeId || !this.#space.isUsable
+      const isListed = isInSpace && !this.snapshot().query
+      return isListed && rows.every(({ id }) => id !== written.id) ? [written, ...rows] : rows
+    })
+    this.#begin(this.#list.state)
   }
 
   #apply(query: string) {
@@ -147,7 +154,8 @@ export class Results extends Store<ResultsView> {
 
   #show = (view: ResultListView) => {
     const isWhole = !this.snapshot().query && view.status !== 'initial'
-    this.change({ ...view, ...(isWhole && { count: view.results.length }) })
+    const results = view.status === 'initial' ? view.results : this.#fresh.over(view.results)
+    this.change({ ...view, results, ...(isWhole && { count: results.length }) })
   }
 
   #listFrom(held?: ResultListState) {

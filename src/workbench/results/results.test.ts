@@ -267,6 +267,19 @@ test('what the user has changed shows at once, whatever was on its way', async (
   expect(deleted).toHaveBeenCalledWith('r2')
 })
 
+test('what the user has changed stays so while the relay’s list lags', async () => {
+  const { clock, relay, results, write } = await showing(3)
+  write.mockResolvedValueOnce(result('r1', 2))
+  await results.write({ op: 'edit', id: 'r1', revision: 1, title: 'r1', text: 'r1' })
+  await results.write({ op: 'delete', id: 'r2', revision: 1 })
+  write.mockResolvedValueOnce(result('r9'))
+  await results.write({ op: 'create', text: 'r9' })
+  await results.loadResultList()
+  expect(results.snapshot().results).toEqual([result('r9'), result('r0'), result('r1', 2)])
+  await clock.advance(10_000)
+  expect(results.snapshot().results).toEqual(relay.rows)
+})
+
 test('a write is the same one until the relay has answered for certain', async () => {
   const { results, write } = start(0)
   const order = { op: 'create', text: '周报' } as const

@@ -1,3 +1,4 @@
+import { FreshChanges } from '#im/data/news/late.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { lateWord } from '#ui/layers/lateWord.ts'
@@ -28,14 +29,16 @@ export class Spaces extends Store<SpacesView> {
   #lost: { op: SpaceOp; before: ReadonlySet<string> } | undefined
   /** Which one the user has deleted: nobody needs to tell them. */
   #deleted: string | undefined
+  readonly #fresh: FreshChanges<readonly WorkbenchSpace[]>
 
   constructor(private readonly workbench: Workbench) {
-    const { keyValue } = workbench.surroundings
+    const { clock, keyValue } = workbench.surroundings
     super({
       isUsable: keyValue.get(supportedKey) === '1',
       spaces: [],
       activeId: keyValue.get(activeKey(workbench.conv)) ?? '',
     })
+    this.#fresh = new FreshChanges(clock, () => this.refresh())
   }
 
   protected override whileHeard() {
@@ -47,7 +50,7 @@ export class Spaces extends Store<SpacesView> {
     const number = ++this.#asked
     try {
       const spaces = await this.workbench.api.workbench.spaces()
-      if (spaces) this.#take(spaces, number)
+      if (spaces) this.#take(this.#fresh.over(spaces), number)
     } catch (error) {
       if (!isUnknownToRelay(error) || number < this.#taken) return
       this.workbench.surroundings.keyValue.remove(supportedKey)
@@ -76,6 +79,7 @@ export class Spaces extends Store<SpacesView> {
     const before = last?.before ?? new Set(this.snapshot().spaces.map(({ id }) => id))
     try {
       const { workbench, workbenches } = await this.workbench.api.workbench.writeSpace(op)
+      this.#fresh.add((spaces) => withChange(spaces, op, workbench))
       const number = ++this.#asked
       if (workbenches) this.#take(workbenches, number)
       else void this.refresh()
@@ -117,6 +121,13 @@ export class Spaces extends Store<SpacesView> {
     const { name } = before.find(({ id }) => id === activeId) ?? {}
     if (activeId !== this.#deleted) lateWord(name)(workbenchTr('工作台已被删除'))
   }
+}
+
+function withChange(spaces: readonly WorkbenchSpace[], op: SpaceOp, made: WorkbenchSpace | undefined) {
+  if (op.op === 'delete') return spaces.filter(({ id }) => id !== op.id)
+  if (op.op === 'create') return made && spaces.every(({ id }) => id !== made.id) ? [...spaces, made] : spaces
+  const { icon, id, name } = op
+  return spaces.map((space) => (space.id === id ? { ...space, icon, name } : space))
 }
 
 export const spacesOf = perWorkbench((workbench) => new Spaces(workbench))

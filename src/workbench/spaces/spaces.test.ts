@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { readSpace, type SpaceOp, type WorkbenchSpace } from '../records/space.ts'
 import type { Workbench } from '../Workbench.ts'
@@ -26,8 +27,9 @@ function start({ keyValue = memoryKeyValue() } = {}) {
       },
     },
   }
-  const workbench = { conv: 'g:1', api, news: { on: () => () => {} }, surroundings: { keyValue } }
-  return { relay, api, keyValue, spaces: new Spaces(workbench as unknown as Workbench) }
+  const clock = new ManualClock()
+  const workbench = { conv: 'g:1', api, news: { on: () => () => {} }, surroundings: { clock, keyValue } }
+  return { relay, api, clock, keyValue, spaces: new Spaces(workbench as unknown as Workbench) }
 }
 
 test('the open space is remembered, and given up when it is gone; only whoever deletes it isn’t told', async () => {
@@ -54,8 +56,8 @@ test('a space that was chosen elsewhere is named to the relay before the group�
   expect(openSpace(spaces.snapshot())).toBe('s1')
 })
 
-test('a list that was asked for before a space was made doesn’t throw the user out of it', async () => {
-  const { relay, api, spaces } = start()
+test('a list that doesn’t know of a new space yet doesn’t throw the user out of it', async () => {
+  const { relay, api, clock, spaces } = start()
   await spaces.refresh()
   let answer = (_: readonly WorkbenchSpace[]) => {}
   const old = relay.spaces
@@ -65,7 +67,11 @@ test('a list that was asked for before a space was made doesn’t throw the user
   spaces.choose(made!.id)
   answer(old)
   await early
+  relay.spaces = old
+  await spaces.refresh()
   expect(spaces.snapshot()).toMatchObject({ activeId: 'new', spaces: [{}, {}, { name: '露营' }] })
+  await clock.advance(10_000)
+  expect(spaces.snapshot().activeId).toBe('')
 })
 
 test('a space whose answer got lost is found instead of being made twice', async () => {

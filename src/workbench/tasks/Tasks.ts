@@ -3,6 +3,7 @@ import { isUncertain } from '#shared/isUncertain.ts'
 import { type OnceOnly, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { lateMs } from '#shared/sync/laterLooks.ts'
 import { Pages } from '#shared/sync/Pages.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
@@ -65,6 +66,8 @@ export class Tasks extends Store<View> {
   readonly #asked = new Set<string>()
   /** Up to which revision the user has changed tasks; the lists may still have these. */
   readonly #changed = new Map<string, number>()
+  /** What the user has just made, finished or deleted: the relay's lists may not show that yet. */
+  readonly #moved = new Map<string, { order: TaskOrder; task: WorkbenchTask | undefined; at: number }>()
   /** Nobody knows whether this was done; its task tells, be it after an outage. */
   #lost: TaskChange | undefined
   #space: Pick<SpacesView, 'activeId' | 'isUsable'>
@@ -233,6 +236,7 @@ export class Tasks extends Store<View> {
       const task = await this.workbench.api.workbench.write(op)
       request.settle()
       this.#noteChange(op)
+      this.#noteMove(order, task)
       this.workbench.news.tell({ records: true, people: false })
       return task
     } catch (error) {
@@ -278,6 +282,27 @@ export class Tasks extends Store<View> {
 
   #noteChange(order: TaskOrder) {
     for (const { id, revision } of seenIn(order)) this.#changed.set(id, revision)
+  }
+
+  #noteMove(order: TaskOrder, task: WorkbenchTask | undefined) {
+    const id = order.op === 'create' ? task?.id : 'id' in order && order.id
+    const isMove = ['complete', 'create', 'delete'].includes(order.op)
+    if (id && isMove) this.#moved.set(id, { order, task, at: this.workbench.surroundings.clock.now() })
+  }
+
+  #withMoved(rows: readonly WorkbenchTask[], { cursor, q, state }: TasksQuestion, space = '') {
+    const now = this.workbench.surroundings.clock.now()
+    const moved = new Map([...this.#moved].filter(([, { at }]) => now - at < lateMs))
+    const isThere = ({ id }: WorkbenchTask) => {
+      const op = moved.get(id)?.order.op
+      return op !== 'delete' && (op !== 'complete' || state === 'done')
+    }
+    const made = [...moved.values()].flatMap(({ order, task }) =>
+      order.op === 'create' && (order.workbenchId ?? '') === space && task ? task : [],
+    )
+    const isMissing = ({ id }: WorkbenchTask) => rows.every((row) => row.id !== id)
+    const isFirst = state === 'open' && !cursor && !q
+    return [...(isFirst ? made.filter(isMissing).reverse() : []), ...rows.filter(isThere)]
   }
 
   /** What the user has done just now is no conflict with what they do next. */
@@ -330,7 +355,8 @@ export class Tasks extends Store<View> {
     const scope = spaceScope(this.workbench)
     try {
       const { nextCursor, tasks } = await this.workbench.api.workbench.list({ ...question, ...scope })
-      return { rows: tasks, ...(nextCursor && { next: nextCursor }) }
+      const rows = this.#withMoved(tasks, question, scope.workbenchId)
+      return { rows, ...(nextCursor && { next: nextCursor }) }
     } catch (error) {
       if (isGone(error) && this.#listed().length > 0) this.#forgetAll()
       throw error

@@ -139,6 +139,20 @@ test('what the user does right after a change of their own is no conflict', asyn
   expect([relay.askedFor('complete')[0]!.revision, relay.askedFor('delete')[0]!.revision]).toEqual([1, 2])
 })
 
+test('what the user has made, finished or deleted stays so while the relay’s lists lag', async () => {
+  tasks = [{ id: 'wb-1' }, { id: 'wb-2' }, { id: 'wb-3' }]
+  const store = await open()
+  relay.answers.create = () => ({ task: { id: 'wb-4', text: '买咖啡豆' } })
+  await store.writeTaskOp({ op: 'create', text: '买咖啡豆' })
+  await store.writeTaskOp({ op: 'complete', id: 'wb-1', revision: 0 })
+  await store.writeTaskOp({ op: 'delete', id: 'wb-2', revision: 0 })
+  await store.reload()
+  const shown = () => store.open.snapshot().rows.map(({ id }) => id)
+  expect(shown()).toEqual(['wb-4', 'wb-3'])
+  await relay.clock.advance(12_000)
+  expect(shown()).toEqual(['wb-1', 'wb-2', 'wb-3'])
+})
+
 test('a list that couldn’t be read comes with the next news, whatever they are about', async () => {
   const { open: list } = await open()
   const answer = relay.answers.undefined!

@@ -149,8 +149,13 @@ test('a withdrawn message goes from the chat; one of somebody else is refused al
   const { notice, openChat, threads } = messaging
   openChat.loadOpenedThread(it.conv)
   const seq = await send(messaging, 'message-1')
+  const thread = threads.of(it.conv)
+  await vi.waitFor(() => expect(thread.find(seq)).toBeDefined())
+  const { body } = thread.find(seq)!
+  it.order('plain', { lagMs: 60_000 })
   expect(await revokeMessage(messaging, it.conv, seq)).toBeUndefined()
-  await vi.waitFor(() => expect(threads.of(it.conv).snapshot().rows[0]?.type).toBe('revoked'))
+  expect([thread.find(seq)?.type, thread.withdrawnText(seq)]).toEqual(['revoked', body])
+  it.order('plain', {})
   const { seq: theirs } = it.order('message', { from: 'lin', text: '?', conv: it.conv }) as { seq: number }
   expect(await revokeMessage(messaging, it.conv, theirs)).toMatch(/撤回/)
   expect(notice.snapshot().text).toMatch(/撤回/)

@@ -92,3 +92,11 @@ test.each([0, 3000, 8000])(
     expect(asked.length).toBeLessThan(lagMs ? 16 : 5)
   },
 )
+
+test('a reaction that no list ever shows is posted again only once', async () => {
+  const { ask, asked, clock, news, notice } = new LateRelay(3_600_000)
+  const signIn = { me: 'ann', isCurrent: () => true, ask }
+  void new Reactions({ news, notice, signIn, surroundings: { clock } }).of('g:1').react(1, '👍')
+  await clock.advance(60_000)
+  expect(asked.filter((method) => method === 'POST')).toHaveLength(2)
+})

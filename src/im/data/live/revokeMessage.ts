@@ -12,6 +12,7 @@ export async function revokeMessage(
 ): Promise<string | undefined> {
   const reply = await signIn.ask('POST', '/app/im/revoke', { body: { conv, seq } })
   if (!reply) return undefined
+  if (reply.ok) threads.of(conv).withdraw(seq)
   const caughtUp = threads.catchUp(conv)
   if (!reply.ok) {
     await inTime(surroundings.clock, outcomeWithinMs, Promise.resolve(caughtUp), undefined)

@@ -17,6 +17,7 @@ import {
   messageAt,
   type Stretch,
   shownOf,
+  withdrawn,
 } from './stretch.ts'
 import { WithdrawnTexts } from './WithdrawnTexts.ts'
 
@@ -313,6 +314,20 @@ export class Thread extends Store<ThreadView> {
     })
   }
 
+  /** The relay has withdrawn a message, though its list may not tell so yet. */
+  withdraw(seq: number) {
+    const row = this.find(seq)
+    if (!row || row.type === 'revoked') return
+    const gone = withdrawn(row)
+    this.#withdrawn.note([gone], this.#ownTextAt)
+    this.#edit((rows) => rows.map((other) => (other.seq === seq ? gone : other)))
+  }
+
+  #ownTextAt = (seq: number) => {
+    const row = this.find(seq)
+    return row?.type === 'text' && sameAccount(row.sender, this.parts.signIn.me) ? row.body : ''
+  }
+
   edit(isOne: (row: ImMessage) => boolean, changes: Partial<ImMessage>) {
     this.#edit((rows) => rows.map((row) => (isOne(row) ? { ...row, ...changes } : row)))
   }
@@ -351,12 +366,8 @@ export class Thread extends Store<ThreadView> {
   }
 
   #take(page: Stretch, replaces = false) {
-    const { me } = this.parts.signIn
     const newer = { ...page, rows: page.rows.filter(({ seq }) => !this.#removed.has(seq)).map(this.#asKnown) }
-    this.#withdrawn.note(newer, (seq) => {
-      const row = this.find(seq)
-      return row?.type === 'text' && sameAccount(row.sender, me) ? row.body : ''
-    })
+    this.#withdrawn.note(newer.rows, this.#ownTextAt)
     const before = this.#known
     // An answer for what is no longer shown would leave a gap.
     if (before && !replaces && !doTouch(before, newer)) return

@@ -1,5 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
-import type { Stretch } from './stretch.ts'
+import type { ImMessage } from '#shared/im/messages.ts'
 
 const editableMs = 120_000
 
@@ -15,7 +15,7 @@ export class WithdrawnTexts {
   }
 
   /** Remembers what a page of messages is about to withdraw. */
-  note({ rows }: Stretch, ownTextAt: (seq: number) => string) {
+  note(rows: readonly ImMessage[], ownTextAt: (seq: number) => string) {
     for (const { body, seq, type } of rows) {
       if (type !== 'revoke' && type !== 'revoked') continue
       const place = type === 'revoke' ? Number(body) : seq

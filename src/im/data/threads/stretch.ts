@@ -82,6 +82,6 @@ function revoke(rows: ImMessage[], news: readonly ImMessage[]) {
   }
 }
 
-function withdrawn({ quote: _, ...row }: ImMessage): ImMessage {
+export function withdrawn({ quote: _, ...row }: ImMessage): ImMessage {
   return { ...row, type: 'revoked', body: '' }
 }
