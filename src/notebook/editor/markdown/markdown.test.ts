@@ -233,7 +233,11 @@ function numbersFrom(seed: number) {
 
 /** Documents as somebody could make them in the editor. */
 class Author {
-  constructor(private readonly pick: (below: number) => number) {}
+  constructor(
+    private readonly pick: (below: number) => number,
+    /** A star within a word or a number is no mark: italic words need a blank around them. */
+    private readonly areApart = false,
+  ) {}
 
   #one = <T>(...choices: T[]) => choices[this.pick(choices.length)]!
   #some = <T>(most: number, make: () => T) => Array.from({ length: 1 + this.pick(most) }, make)
@@ -254,7 +258,7 @@ class Author {
       const kept = chosen.filter((mark) => mark !== 'escaped' || isEscaped)
       const url = this.pick(6) === 0 && [link(this.#one('https://a.example/b', 'tel:1', 'x'))]
       return marked(text, ...kept, ...(url || []))
-    })
+    }).flatMap((text) => (this.areApart ? [text, marked(' ')] : text))
   }
 
   /** The same text never stands twice in a row with the same marks. */
@@ -296,17 +300,17 @@ class Author {
 }
 
 /** The order of marks says nothing, nor does a sign on a blank; neighbours of one kind are one text. */
-function alike(node: DocNode): unknown {
+function alike(node: DocNode, hasItalics: boolean): unknown {
   if (node.type === 'text') return node
   const letters = node.content?.flatMap((child) =>
     child.type !== 'text'
-      ? [alike(child)]
+      ? [alike(child, hasItalics)]
       : [...child.text!].map((letter) => {
           const marks = child.marks?.map((mark) => (mark.type === 'link' ? mark.attrs.href : mark.type)) ?? []
           return [
             letter,
             marks
-              .filter((mark) => letter !== ' ' || mark !== 'italic')
+              .filter((mark) => mark !== 'italic' || (hasItalics && letter !== ' '))
               .sort()
               .join(),
           ]
@@ -315,11 +319,15 @@ function alike(node: DocNode): unknown {
   return [node.type, node.attrs, letters]
 }
 
-test('no document loses anything on its way through markdown', () => {
-  for (let seed = 1; seed <= 3000; seed++) {
-    const doc = inside('doc', new Author(numbersFrom(seed)).blocks())
+test.each([
+  ['no document loses anything', true],
+  ['words that touch each other lose nothing but italics', false],
+])('%s on its way through markdown', (_, areApart) => {
+  for (let seed = 1; seed <= 1500; seed++) {
+    const doc = inside('doc', new Author(numbersFrom(seed), areApart).blocks())
     const markdown = docToMarkdown(doc)
-    expect(alike(markdownToDoc(markdown)), `seed ${seed}:\n${markdown}`).toEqual(alike(doc))
+    const read = alike(markdownToDoc(markdown), areApart)
+    expect(read, `seed ${seed}:\n${markdown}`).toEqual(alike(doc, areApart))
   }
 })
 
