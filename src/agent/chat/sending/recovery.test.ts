@@ -165,10 +165,32 @@ test.each([
   await clock.advance(10_000)
   expect(arrived(computer)).toEqual(hasIt ? [] : ['hello'])
   expect(chat.draft.snapshot().text).toBe('')
-  expect([chat.run.running, shown(chat)]).toEqual(hasIt ? [true, ['hello']] : [false, []])
+  expect([chat.run.running, chat.run.isHeard, shown(chat)]).toEqual(
+    hasIt ? [true, true, ['hello']] : [false, false, []],
+  )
   run?.emit({ type: 'message-start', messageId: 'a1' }, { type: 'text-delta', text: 'Hi' })
   await clock.advance(100)
   expect(chat.run.snapshot().live?.blocks.length ?? 0).toBe(hasIt ? 1 : 0)
+})
+
+test('a message whose turn is over isn’t on its way any more, even if the computer has put it into other words', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const first = await phone.open()
+  say(first, 'hello')
+  await clock.advance(100)
+  computer.runId = String(computer.runs[0]?.params.runId)
+  await clock.advance(10_000)
+  first.close()
+  const second = await phone.open()
+  await clock.advance(1000)
+  expect(second.pending.snapshot().items).toMatchObject([{ text: 'hello', state: 'sent' }])
+  computer.runId = undefined
+  computer.write(said('own', 'Hello.'), said('a1', 'Hi', 'assistant'))
+  computer.runs.at(-1)?.end()
+  computer.notify('run')
+  await clock.advance(10_000)
+  expect(second.pending.snapshot().items).toEqual([])
 })
 
 test.each([
@@ -384,4 +406,19 @@ test('a message that got lost in the first turn of a conversation leaves again b
   computer.write(said(String(computer.runs[0]!.params.clientMessageId), 'one'))
   await clock.advance(10_000)
   expect([arrived(computer), chat.localQueue.snapshot().entries]).toEqual([['two'], []])
+})
+
+test('a turn that got lost begins again as the same one, so that it can be known later', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.answers['sessions.get'] = () => null
+  const chat = await phone.open({ isNew: true })
+  say(chat, 'one')
+  await clock.advance(100)
+  computer.cutLink()
+  await clock.advance(1000)
+  computer.restoreLink()
+  await clock.advance(10_000)
+  const [first, again] = computer.runs.map(({ params }) => params)
+  expect(again).toMatchObject({ prompt: 'one', runId: first?.runId })
 })

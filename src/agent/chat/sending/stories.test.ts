@@ -255,7 +255,10 @@ class Story {
 const [first = 0, count = 0] = (process.env.STORIES?.split(' ') ?? []).map(Number)
 const seeds = count
   ? Array.from({ length: count }, (_, at) => first + at)
-  : [17, 251, 317, 396, 700_023, 720_016, 730_044, 740_010, 740_022, 740_029, 740_033, 810_141, 840_059]
+  : [
+      17, 251, 317, 396, 700_023, 720_016, 730_044, 740_010, 740_022, 740_029, 740_033, 810_141, 840_059,
+      930_013,
+    ]
 
 const stories = seeds.flatMap((seed) => [
   [seed, 'tells what it does', kind] as const,

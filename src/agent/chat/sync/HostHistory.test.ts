@@ -80,6 +80,17 @@ test.each<[string, (computer: TestComputer) => unknown, unknown]>([
   expect(await ask(prepare)).toEqual([found])
 })
 
+test.each<[string, Partial<PendingUserMessage>]>([
+  ['waited there for its turn', { state: 'queued' }],
+  ['was put into a turn in the old way', { runId: undefined, legacy: true }],
+])('what the computer works on may be a message that %s', async (_, about) => {
+  const prepare = (computer: TestComputer) => {
+    computer.runId = 'r2'
+    computer.answers['agent.deliveryStatus'] = throwing(new HostReplyError('Unknown method'))
+  }
+  expect(await ask(prepare, { ...sent, ...about })).toEqual([undefined])
+})
+
 test('one stored message doesn’t stand for two that say the same', async () => {
   const again = { ...sent, id: 'p2', runId: 'r2' }
   const found = await ask((computer) => computer.write(said('own', 'ok')), sent, again, sent)
