@@ -57,7 +57,7 @@ test.each([
     '*v*=5，*F*=*ma*，在*Nature*和*Science*上',
     'emphasis emphasis emphasis emphasis emphasis',
   ],
-  ['a line of signs is no heading', '====\n通知\n====', 'break'],
+  ['a line of signs is no heading', '通知\\\n各位\n====', 'break'],
 ])('%s goes on working', async (_, source, types) => {
   const { parseNote } = await import('./parse.ts')
   const paragraph = parseNote(source).children.at(-1)

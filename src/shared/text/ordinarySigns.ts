@@ -13,7 +13,7 @@ const singleStars: readonly [before: RegExp, after: RegExp][] = [
   [/[\p{L}\p{N}]$/u, /^[^\s*]+[=＝]/],
   [/[(（][^*()（）]+$/, /^[^*()（）\n]+[)）]/],
   // "张*三、李*四"
-  [/\p{Script=Han}$/u, /^(?:\p{Script=Han}?|先生|女士)[\s、，；/]+(?:和 ?)?\p{Script=Han}{1,2}\*/u],
+  [/\p{Script=Han}$/u, /^(?:\p{Script=Han}?|先生|女士)[\s、，；/]+(?:和 ?)?\p{Script=Han}{1,2}\*(?!\*)/u],
   // "*.xlsx", "/* … */", "(*^_^*)"
   [/(?:^|\s)\/$|\^\S\^$/, anything],
   [anything, /^(?:\.[\w*]|\/(?!\S)|\^\S\^)/],
