@@ -27,7 +27,7 @@ import type { FusionSettings } from './session/FusionSettings.ts'
 import type { HostCapabilities } from './session/HostCapabilities.ts'
 import type { ModelChoice } from './session/ModelChoice.ts'
 import type { PhoneThinking } from './session/PhoneThinking.ts'
-import { RequestAnswers } from './session/RequestAnswers.ts'
+import { givenIn, RequestAnswers } from './session/RequestAnswers.ts'
 import { SessionSettings } from './session/SessionSettings.ts'
 import { reviewPrompt, slashCommandsOf } from './session/slashCommands.ts'
 import { appSurroundings, type ConversationSurroundings } from './surroundings.ts'
@@ -196,7 +196,7 @@ export class ConversationCoordinator {
     if (unfinishedAt(storage, binding.account, binding)?.isHeld) localQueue.hold()
 
     const stores = { ...common, transcript, liveCopy, sync, pager, edits, pending, localQueue, hostQueue }
-    const answers = new RequestAnswers(common)
+    const answers = new RequestAnswers(common, givenIn(binding))
     this.answers = answers
     const actions = new ConversationActions({
       ...stores,

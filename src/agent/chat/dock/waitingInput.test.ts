@@ -40,6 +40,20 @@ test.each<[string, string | undefined, SessionMessage[], LiveRunBlock[], string 
     [],
     undefined,
   ],
+  [
+    'what the user asks for now, not what an earlier run left unfinished',
+    'write',
+    [said(use('a', 'write')), { ...said(), role: 'user' }],
+    [live('b', 'write')],
+    'b',
+  ],
+  [
+    'a call of this run that nobody knows yet',
+    'write',
+    [said(use('a', 'write')), { ...said(), role: 'user' }],
+    [],
+    undefined,
+  ],
   ['arguments that are still being written', 'write', [], [live('b', 'write', { input: {} })], undefined],
 ])('a request for leave may mean %s', (_, toolName, messages, blocks, path) => {
   const given = waitingInput(toolName, messages, blocks)

@@ -14,7 +14,11 @@ export function waitingInput(
     if (block.tool.done) done.add(block.tool.id)
     calls.set(block.tool.id, block.tool)
   }
-  const at = messages.findLastIndex(({ content }) => content.some(({ type }) => type === 'tool_use'))
+  // What a run before this one left unfinished waits for nobody.
+  const at = messages.findLastIndex(
+    ({ role, insertedMidRun, content }) =>
+      (role === 'user' && !insertedMidRun) || content.some(({ type }) => type === 'tool_use'),
+  )
   for (const part of messages.slice(Math.max(0, at)).flatMap(({ content }) => content)) {
     if (part.type === 'tool_use') calls.set(part.id, part)
     if (part.type === 'tool_result') done.add(part.toolUseId)

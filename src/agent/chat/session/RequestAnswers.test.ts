@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import type { PermissionDecision } from '#attention/answer/asks.ts'
+import { settled } from '#platform/manualClock.ts'
+import { UnconfirmedError } from '#relay/errors.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { TestPhone } from '../testComputer.ts'
 
@@ -103,4 +105,64 @@ test('only the last answer leaves, and none after a stop', async () => {
     void chat.stop()
   })
   expect(stopped.sent).toEqual([])
+})
+
+test('without a line nothing is handed over that a stop could no longer hold back', async () => {
+  const phone = new TestPhone()
+  const { computer } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.subscriptions[0]?.emit(permission)
+  computer.cutLink()
+  await decide('allow')(chat)
+  expect(computer.asked('agent.permission')).toEqual([])
+  expect(chat.run.snapshot().asks.permission).toBeDefined()
+})
+
+test('an older answer that fails says nothing about the newer one', async () => {
+  const phone = new TestPhone()
+  const { computer } = phone
+  const fails: (() => void)[] = []
+  computer.answers['agent.permission'] = () =>
+    new Promise((_, reject) => fails.push(() => reject(new UnconfirmedError('电脑端无响应（可能离线）'))))
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.subscriptions[0]?.emit(permission)
+  void decide('allow')(chat)
+  computer.subscriptions[0]?.emit(permission)
+  void decide('deny')(chat)
+  fails[0]?.()
+  await settled()
+  expect(chat.run.snapshot().asks).toEqual({})
+  fails[1]?.()
+  await settled()
+  expect(chat.run.snapshot().asks.permission?.error).toBe('电脑端无响应（可能离线）')
+
+  // It leaves once more, and nobody is asked meanwhile.
+  computer.subscriptions[0]?.emit(permission)
+  expect(computer.asked('agent.permission').at(-1)).toMatchObject({ decision: { behavior: 'deny' } })
+  expect(fails).toHaveLength(3)
+  expect(chat.run.snapshot().asks).toEqual({})
+})
+
+test.each([
+  ['leaves when they are back soon', 60_000, 1, undefined],
+  ['is asked for again, with the reason, when they are late', 180_000, 0, '没能及时送到电脑，请再确认一次'],
+])('what somebody allowed before they left the conversation %s', async (_, away, sent, error) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.answers['agent.permission'] = () => undefined
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.subscriptions[0]?.emit(permission)
+  computer.cutLink()
+  await decide('allow')(chat)
+  chat.close()
+  await clock.advance(away)
+  computer.restoreLink()
+  const again = await phone.open()
+  computer.subscriptions[0]?.emit(permission)
+  await clock.advance(10)
+  expect(computer.asked('agent.permission')).toHaveLength(sent)
+  expect(again.run.snapshot().asks.permission?.error).toBe(error)
 })

@@ -1,9 +1,10 @@
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import type { OpenAsks, PermissionDecision, QuestionAnswer } from '#attention/answer/asks.ts'
 import type { Clock } from '#platform/clock.ts'
-import { errorMessage, isLinkDownError, isUnconfirmed } from '#relay/errors.ts'
+import { errorMessage, isLinkDownError, isUnconfirmed, RelayLinkError } from '#relay/errors.ts'
+import { perSignIn } from '#relay/http/perSignIn.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import type { ConversationBinding } from '../ConversationBinding.ts'
+import type { ChatController, ConversationBinding } from '../ConversationBinding.ts'
 import { idOf, type RunStore } from '../run/RunStore.ts'
 
 /** Whoever allows something means it now. */
@@ -33,15 +34,26 @@ interface Parts {
   clock: Clock
 }
 
+const conversationsOf = perSignIn((_: ChatController) => new Map<string, Map<string, Given>>())
+
+/** What was said in a conversation and hasn't arrived: whoever leaves it finds that there again. */
+export function givenIn({ ctl, cacheKey }: ConversationBinding) {
+  const conversations = conversationsOf(ctl)
+  const given = conversations.get(cacheKey) ?? new Map<string, Given>()
+  conversations.set(cacheKey, given)
+  return given
+}
+
 /**
  * Brings the user's answers to the computer that waits for them. One that a missing line held back leaves as soon as
  * the assistant asks the same thing again. None is stored: some are passwords.
  */
 export class RequestAnswers {
-  /** Those that nobody has confirmed, by the id of their request. */
-  readonly #given = new Map<string, Given>()
-
-  constructor(private readonly parts: Parts) {}
+  constructor(
+    private readonly parts: Parts,
+    /** Those that nobody has confirmed, by the id of their request. */
+    private readonly given = new Map<string, Given>(),
+  ) {}
 
   async answerPermission(permissionId: string, decision: PermissionDecision) {
     const isYes = () => decision.behavior === 'allow'
@@ -59,25 +71,27 @@ export class RequestAnswers {
   asked(ask: OpenAsks) {
     const { run, clock } = this.parts
     const id = idOf(ask)
-    const given = this.#given.get(id)
+    const given = this.given.get(id)
     if (!given?.isLate) return run.ask(ask)
     const isSame = given.runId === run.runId && sameJson(requestOf(given.ask), requestOf(ask))
     const isMeant = isSame && sameJson(given.draft, answerDrafts.get(id)) && clock.now() < lastMoment(given)
     if (!isMeant) {
-      this.#given.delete(id)
+      this.given.delete(id)
       return run.ask(withError(ask, tooLate))
     }
+    // Whoever saw it open could refuse what is being allowed.
+    run.closeAsk(id)
     void this.#bring(given).then((isHeard) => isHeard && answerDrafts.drop(id))
   }
 
   /** The user thinks about it again. */
   takeBack(id: string) {
-    this.#given.delete(id)
+    this.given.delete(id)
   }
 
   /** The user has stopped the run. */
   forget() {
-    this.#given.clear()
+    this.given.clear()
   }
 
   async #give(id: string, method: string, params: object, isYes: (ask: OpenAsks) => boolean) {
@@ -93,17 +107,20 @@ export class RequestAnswers {
     const { binding, run, clock } = this.parts
     const { ask, runId, method, params, isYes } = given
     const id = idOf(ask)
-    const settle = () => this.#given.get(id) === given && this.#given.delete(id)
     given.isLate = false
-    this.#given.set(id, given)
+    this.given.set(id, given)
     try {
+      // What waits for the line elsewhere would leave even after a "停止".
+      if (binding.reach === 'no link') throw new RelayLinkError('连接已断开')
       await binding.hostCommand(method, { ...params, ...binding.worldParams })
-      settle()
+      if (this.given.get(id) === given) this.given.delete(id)
       return true
     } catch (error) {
+      // The user has said something else since.
+      if (this.given.get(id) !== given) return false
       const isCut = isLinkDownError(error) || binding.reach !== 'there'
       given.isLate = isCut || isUnconfirmed(error)
-      if (!given.isLate) settle()
+      if (!given.isLate) this.given.delete(id)
       const isOver = clock.now() >= lastMoment(given)
       const text = isOver ? tooLate : isYes ? unsentYes : unsent
       if (run.runId === runId) run.askAgain(withError(ask, isCut ? text : errorMessage(error)))
