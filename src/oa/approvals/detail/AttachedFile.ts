@@ -1,7 +1,7 @@
+import { fetchPatiently } from '#files/relay/fetchPatiently.ts'
 import { revokeLater } from '#people/faces/revokeLater.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
-import { timedRequest } from '#relay/http/timedRequest.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 
 const timeoutMs = 120_000
@@ -59,16 +59,10 @@ export class AttachedFile {
     const { ctl, isCurrent } = this.signIn
     const auth = isCurrent() ? ctl.httpAuth() : undefined
     if (!auth) return
-    const file = await timedRequest(
-      this.clock,
-      timeoutMs,
-      async (signal) => {
-        const headers = { authorization: `Bearer ${auth.token}` }
-        const reply = await fetch(auth.base + this.#path, { headers, signal })
-        return reply.ok ? await reply.blob() : undefined
-      },
-      wanted,
-    )
+    const headers = { authorization: `Bearer ${auth.token}` }
+    const request = { headers, signal: wanted }
+    const reply = await fetchPatiently(auth.base + this.#path, request, timeoutMs, this.clock)
+    const file = reply.ok ? await reply.blob() : undefined
     return isCurrent() ? file : undefined
   }
 }

@@ -1,6 +1,6 @@
+import { fetchPatiently } from '#files/relay/fetchPatiently.ts'
 import { tr } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
-import { timedRequest } from '#relay/http/timedRequest.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -90,16 +90,12 @@ export class SitePhotos extends Store<SitePhotosView> {
     const auth = signIn.isCurrent() ? signIn.ctl.httpAuth() : undefined
     if (!auth) throw new PhotoRefused(tr('请先登录'))
     const [field, file] = [this.field.id, photo].map(encodeURIComponent)
-    const ask = async (signal: AbortSignal) => {
-      const reply = await fetch(`${auth.base}${path}/attendance/field/${field}/files/${file}`, {
-        headers: { authorization: `Bearer ${auth.token}` },
-        redirect: 'error',
-        signal,
-      })
-      if (!reply.ok) throw await refusalOf(reply)
-      return await reply.blob()
-    }
-    return timedRequest(this.clock, timeoutMs, ask, wanted)
+    const url = `${auth.base}${path}/attendance/field/${field}/files/${file}`
+    const headers = { authorization: `Bearer ${auth.token}` }
+    const request = { headers, redirect: 'error', signal: wanted } as const
+    const reply = await fetchPatiently(url, request, timeoutMs, this.clock)
+    if (!reply.ok) throw await refusalOf(reply)
+    return reply.blob()
   }
 
   #letGo() {
