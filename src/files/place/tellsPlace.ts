@@ -10,7 +10,10 @@ const timeoutMs = 120_000
  * the line is too bad for that.
  */
 export async function tellsPlace(ctl: SignedIn, fileId: string): Promise<boolean> {
-  const ticket = await fetchImFileTicket(ctl, fileId).catch(() => undefined)
+  const ticket = await fetchImFileTicket(ctl, fileId).catch((error: Error) => {
+    // Only a network error has a cause: whether the file may be read is still unknown.
+    if (error.cause) throw error
+  })
   if (!ticket) return false
   const slice = async (start: number, end: number) => {
     const headers = { range: `bytes=${start}-${end - 1}` }

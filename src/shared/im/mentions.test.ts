@@ -39,6 +39,13 @@ test('others read no name that only the user knows, and all else as it was writt
     '小安 @Anna你好，@ANN @小蓝 @李雷 @Anna.',
   ))
 
+test('a link keeps a name that the user has for somebody, unless that only follows it', () => {
+  const friends = [{ username: 'lin', aliases: ['Tom', '小林'] }]
+  expect(mentionsForOthers('https://example.org/@tom/1 https://example.org/@小林 @Tom', friends)).toBe(
+    'https://example.org/@tom/1 https://example.org/@lin @lin',
+  )
+})
+
 test('only an AI among the mentioned counts as one', () => {
   expect(mentionsAgent('@小蓝', people)).toBe(true)
   expect(mentionsAgent('小蓝 @ann', people)).toBe(false)

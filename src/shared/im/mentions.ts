@@ -1,4 +1,5 @@
 import { normalizeAccount } from '../account/names.ts'
+import { urlPattern } from '../text/links.ts'
 
 /** Someone who can be mentioned. */
 export interface Person {
@@ -116,10 +117,12 @@ export function mentionNameFor(person: Person, people: readonly Person[]): strin
   return names.find((name) => index.resolve(name.toLowerCase()) === account) ?? person.username.trim()
 }
 
-/** A text for others, in which an "@" stands before no name that only the user knows. */
+/** A text for others, in which an "@" stands before no name that only the user knows. Web links stay as they are. */
 export function mentionsForOthers(text: string, people: readonly Person[]): string {
   let shown = text
+  const links = [...text.matchAll(urlPattern)]
   for (const { end, name, start, username } of findMentions(text, people).reverse()) {
+    if (links.some(({ 0: link, index }) => index < start && end <= index + link.length)) continue
     const person = people.find((one) => normalizeAccount(one.username) === username)
     const known = [person?.realName, person?.nickname, person?.username]
     if (!person || known.some((one) => one?.trim().toLowerCase() === name.toLowerCase())) continue
