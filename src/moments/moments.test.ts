@@ -369,6 +369,24 @@ test('a post that could not be deleted is there again', async () => {
   expect([page.find(own)?.text, said]).toEqual(['留下', ['不行']])
 })
 
+test('an old post that could not be deleted hides none of those before it', async () => {
+  const own = newPost('留下', 'demo')
+  for (let at = 0; at < 45; at++) newPost(`第 ${at}`)
+  const { end, feed, find, moments } = await open()
+  await vi.waitFor(() => {
+    feed.scrolled({ clientHeight: 800, scrollHeight: 1000, scrollTop: 100 })
+    expect(find(own)).toBeDefined()
+  })
+  const ids = () => feed.snapshot().posts.map((it) => it.id)
+  const before = ids()
+  refused = '/delete'
+  await moments.acts.remove(find(own)!)
+  await feed.refresh()
+  await vi.waitFor(() => expect(feed.snapshot().isLoading).toBe(false))
+  expect(ids().slice(0, before.length)).toEqual(before)
+  end()
+})
+
 test('after a long absence no post is left out between the new ones and those from before', async () => {
   const { phone } = page
   page.end()

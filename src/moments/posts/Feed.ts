@@ -75,10 +75,13 @@ export class Feed extends PostList {
     if (this.#isAtEnd && more) void this.#load(posts.at(-1)?.createdAt)
   }
 
-  /** Shows a post at its place. */
+  /** Shows a post at its place. One from before all that is here comes with its page: others may lie between. */
   add(post: Moment) {
-    this.#fresh.add((posts) => mergeMomentPages([post], posts, false))
-    this.#show(mergeMomentPages(this.snapshot().posts, [post], false))
+    const isBefore = (posts: readonly Moment[]) => post.createdAt < (posts.at(-1)?.createdAt ?? 0)
+    this.#fresh.add((posts) => (isBefore(posts) ? posts : mergeMomentPages([post], posts, false)))
+    const { isLoaded, more, posts } = this.snapshot()
+    const isWhole = isLoaded && !more
+    if (isWhole || !isBefore(posts)) this.#show(mergeMomentPages(posts, [post], false))
   }
 
   /** Unless `isSure`, the relay's next answer counts, however old it is. */

@@ -286,7 +286,8 @@ export class Tasks extends Store<View> {
 
   #noteMove(order: TaskOrder, task: WorkbenchTask | undefined) {
     const id = order.op === 'create' ? task?.id : 'id' in order && order.id
-    const isMove = ['complete', 'create', 'delete'].includes(order.op)
+    // Whoever finishes their own part may leave the task open for others.
+    const isMove = order.op === 'complete' ? task?.done !== false : ['create', 'delete'].includes(order.op)
     if (id && isMove) this.#moved.set(id, { order, task, at: this.workbench.surroundings.clock.now() })
   }
 

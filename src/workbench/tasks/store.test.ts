@@ -153,6 +153,15 @@ test('what the user has made, finished or deleted stays so while the relay’s l
   expect(shown()).toEqual(['wb-1', 'wb-2', 'wb-3'])
 })
 
+test('a task of several people stays open when the user has finished only their own part', async () => {
+  tasks = [{ id: 'wb-1' }]
+  const store = await open()
+  relay.answers.complete = () => ({ task: { id: 'wb-1', revision: 1, done: false } })
+  await store.writeTaskOp({ op: 'complete', id: 'wb-1', revision: 0 })
+  await store.reload()
+  expect(store.open.snapshot().rows).toHaveLength(1)
+})
+
 test('a list that couldn’t be read comes with the next news, whatever they are about', async () => {
   const { open: list } = await open()
   const answer = relay.answers.undefined!
