@@ -4,7 +4,7 @@ import type { Surroundings } from '#im/data/surroundings.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { countOf, finiteNumber } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { laterLooks } from '#shared/sync/laterLooks.ts'
+import { laterLooks } from '#shared/sync/late.ts'
 import { onlineAgain } from './onlineAgain.ts'
 
 interface MomentsBadge {

@@ -11,7 +11,7 @@ import { isUncertain } from '#shared/isUncertain.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { filledText, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
-import { lateMs, laterLooks } from '#shared/sync/laterLooks.ts'
+import { FreshChanges, laterLooks } from '#shared/sync/late.ts'
 import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
@@ -67,6 +67,16 @@ function keptContacts(account: string): ContactsView {
   }
 }
 
+/** The lists once somebody has become a friend, or is none. */
+const decided =
+  (username: string, isFriend: boolean) =>
+  ({ friends, incoming, outgoing }: FriendLists): FriendLists => {
+    const isOther = (one: { username: string }) => one.username !== username
+    const others = friends.filter(isOther)
+    const withFriend = others.length < friends.length ? friends : [...friends, { username }]
+    return { friends: isFriend ? withFriend : others, incoming: incoming.filter(isOther), outgoing }
+  }
+
 /** Whom the signed-in user knows, and by which names. */
 export class Contacts extends Store<ContactsView> {
   /** Hears who wants to become a friend each time the relay has told, also when that is nothing new. */
@@ -74,15 +84,15 @@ export class Contacts extends Store<ContactsView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
   /** The last load couldn't have all parts. */
   #isPartial = false
-  /** Who has just become a friend here, or none: the relay's lists may not show it yet. */
-  readonly #decided = new Map<string, { isFriend: boolean; at: number }>()
+  readonly #fresh: FreshChanges<FriendLists>
   readonly #lookLater: () => void
 
   constructor(
     private readonly signIn: SignedIn<Ctl>,
-    private readonly clock: Clock = systemClock,
+    clock: Clock = systemClock,
   ) {
     super(keptContacts(signIn.me))
+    this.#fresh = new FreshChanges(clock, this.loadContacts)
     this.#lookLater = laterLooks(clock, () => signIn.isCurrent() && void this.loadContacts())
   }
 
@@ -125,7 +135,7 @@ export class Contacts extends Store<ContactsView> {
       return isOutdated() ? undefined : reply?.ok
     }
     const told = readFriendLists(await ask('/app/im/friends'))
-    const friends = told && this.#withDecided(told)
+    const friends = told && this.#fresh.over(told)
     if (friends) {
       this.takeLoaded({ ...friends, areFriendsKnown: true })
       writeImAux(me, 'friends', friends)
@@ -147,17 +157,9 @@ export class Contacts extends Store<ContactsView> {
   }
 
   #decide(username: string, isFriend: boolean) {
-    this.#decided.set(normalizeAccount(username), { isFriend, at: this.clock.now() })
-    this.takeLoaded(this.#withDecided(this.snapshot()))
-  }
-
-  #withDecided({ friends, incoming, outgoing }: FriendLists): FriendLists {
-    const decided = [...this.#decided].filter(([, { at }]) => this.clock.now() - at < lateMs)
-    const isOpen = ({ username }: { username: string }) => decided.every(([account]) => account !== username)
-    const made = decided.flatMap(([username, { isFriend }]) =>
-      isFriend ? (friends.find((friend) => friend.username === username) ?? { username }) : [],
-    )
-    return { friends: [...friends.filter(isOpen), ...made], incoming: incoming.filter(isOpen), outgoing }
+    const change = decided(normalizeAccount(username), isFriend)
+    this.#fresh.add(change)
+    this.takeLoaded(change(this.snapshot()))
   }
 
   #takeNames(kind: 'nicknames' | 'remarks', names: ReadonlyMap<string, string> | undefined) {

@@ -2,7 +2,7 @@ import type { Surroundings } from '#im/data/surroundings.ts'
 import type { ImEvent } from '#relay/socket/frames.ts'
 import { isLinked, type RelayStatus } from '#relay/socket/RelayConnection.ts'
 import { Listeners } from '#shared/Listeners.ts'
-import { laterLooks } from '#shared/sync/laterLooks.ts'
+import { laterLooks } from '#shared/sync/late.ts'
 
 /** What may have changed in a group's workbench. Who is at work may always have. */
 export interface WorkbenchChange {

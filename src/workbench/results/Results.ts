@@ -1,7 +1,7 @@
-import { FreshChanges } from '#im/data/news/late.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import type { RequestKeys } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
+import { FreshChanges } from '#shared/sync/late.ts'
 import { firstCodePoints } from '#shared/text/codePoints.ts'
 import { isGone } from '../api/workbenchRequest.ts'
 import type { ResultOrder, WorkbenchResult } from '../records/result.ts'

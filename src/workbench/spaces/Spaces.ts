@@ -1,6 +1,6 @@
-import { FreshChanges } from '#im/data/news/late.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { FreshChanges } from '#shared/sync/late.ts'
 import { lateWord } from '#ui/layers/lateWord.ts'
 import type { SpaceOp, WorkbenchSpace } from '../records/space.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
@@ -99,7 +99,7 @@ export class Spaces extends Store<SpacesView> {
     const spaces = await this.workbench.api.workbench.spaces().catch(() => undefined)
     if (!spaces) return undefined
     const former = this.snapshot().spaces
-    this.#take(spaces, number)
+    this.#take(this.#fresh.over(spaces), number)
     if (op.op === 'delete') {
       const isGone = !spaces.some(({ id }) => id === op.id)
       return isGone ? former.find(({ id }) => id === op.id) : undefined

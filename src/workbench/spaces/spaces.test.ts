@@ -69,6 +69,8 @@ test('a list that doesn’t know of a new space yet doesn’t throw the user out
   await early
   relay.spaces = old
   await spaces.refresh()
+  relay.loses = true
+  await expect(spaces.write({ op: 'rename', id: 's1', name: '海边', icon: 'home' })).rejects.toThrow()
   expect(spaces.snapshot()).toMatchObject({ activeId: 'new', spaces: [{}, {}, { name: '露营' }] })
   await clock.advance(10_000)
   expect(spaces.snapshot().activeId).toBe('')

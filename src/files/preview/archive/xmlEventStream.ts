@@ -12,7 +12,8 @@ export interface XmlHandlers {
 const deepest = 1000
 const mostAttributes = 1000
 
-const localName = (name: string) => name.slice(name.indexOf(':') + 1)
+/** Without its prefix. */
+export const localName = (name: string) => name.slice(name.indexOf(':') + 1)
 
 /** Reads XML as its bytes come in; the answer takes them. What the handlers throw ends the reading. */
 export function xmlEventStream({ open, text, close }: XmlHandlers) {

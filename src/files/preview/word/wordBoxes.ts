@@ -1,9 +1,8 @@
 import { SaxesParser } from 'saxes'
+import { localName } from '../archive/xmlEventStream.ts'
 
 /** What holds a drawing, often in two ways, for old programs and new ones. */
 const drawings = new Set(['AlternateContent', 'drawing', 'pict', 'object'])
-
-const localName = (name: string) => name.slice(name.indexOf(':') + 1)
 
 /** A picture by itself; its place was one in a group. Whoever draws it doesn't look at prefixes. */
 const alone = (picture: string) =>

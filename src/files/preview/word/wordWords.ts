@@ -1,4 +1,5 @@
 import { SaxesParser } from 'saxes'
+import { localName } from '../archive/xmlEventStream.ts'
 import { withReading } from './readings.ts'
 import { symbolOf, withSymbols } from './wordSymbols.ts'
 
@@ -15,7 +16,6 @@ const wrappers = new Set([
   'bdo',
 ])
 
-const localName = (name: string) => name.slice(name.indexOf(':') + 1)
 const isOn = (value: string) => /^(?:1|true|on)?$/.test(value)
 
 const textElement = (text: string) =>

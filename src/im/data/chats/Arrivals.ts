@@ -1,6 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
-import { lateMs } from '../news/late.ts'
+import { lateMs } from '#shared/sync/late.ts'
 
 interface Arrival {
   seq: number

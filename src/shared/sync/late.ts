@@ -1,6 +1,6 @@
 import type { Clock } from '#platform/clock.ts'
-import { sameJson } from '#shared/sameJson.ts'
-import { calmly } from '#shared/sync/calmly.ts'
+import { sameJson } from '../sameJson.ts'
+import { calmly } from './calmly.ts'
 
 /** For so long the relay's lists may not show what its events tell, nor what the user has just changed. */
 export const lateMs = 10_000
@@ -59,6 +59,18 @@ export class LateList {
   #expectNews() {
     this.#eventAt = this.clock.now()
     this.#isAwaited = true
+  }
+}
+
+/** The second is when nothing of the user's own lies over the lists any more. */
+const laterLooksMs = [4000, lateMs + 1000]
+
+/** The same for what can't say whether it shows the news: after the last of these it is looked at again, twice. */
+export function laterLooks(clock: Clock, look: () => void) {
+  let cancels: (() => void)[] = []
+  return () => {
+    for (const cancel of cancels) cancel()
+    cancels = laterLooksMs.map((ms) => clock.after(ms, look))
   }
 }
 
