@@ -5,6 +5,7 @@ import { normalizeColleague } from '#people/roster/colleague.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { HostWatchHandlers } from '#relay/socket/HostNotices.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { LastWords } from './LastWords.ts'
 
@@ -27,9 +28,17 @@ function setUp(account: string, answer: (params: Asked) => unknown) {
     changes: new Changes(),
     httpAuth: () => ({ base: 'https://relay.example.org', token: 'token' }),
     reachOf: () => 'there',
+    watchHost(_: string, { run }: HostWatchHandlers) {
+      tellRun = run
+      return () => {
+        tellRun = undefined
+      }
+    },
   } as unknown as MultiNodeController
+  let tellRun: HostWatchHandlers['run']
+  const runs = (kind: string, sessionId: string) => tellRun?.({ device: 'mac', kind, sessionId })
   const mirror = SessionMirror.forScope(mirrorScope(account, 'mac', 'code'))
-  return { clock, command, mirror, words: new LastWords(ctl, clock) }
+  return { clock, command, mirror, runs, words: new LastWords(ctl, clock) }
 }
 
 const colleague = (sessionId: string, hostId = 'mac') =>
@@ -85,4 +94,22 @@ test('the phone’s copies speak too, are read again after a change, and brought
   stop()
   await mirror.writeSession({ id: 's-leo', revision: 2, updatedAt: 99, messages: said('unheard') })
   expect(clock.pending).toBe(0)
+})
+
+test('what a colleague says while nobody has their conversation open shows once they are done', async () => {
+  const { clock, command, runs, words } = setUp('cal', ({ ids }) => ids && { 's-mia': 'done' })
+  const stop = words.follow([mia], ['mac'], 'cal')
+  runs('start', 's-mia')
+  runs('end', 'somebody else')
+  await clock.advance(1200)
+  expect(words.snapshot().told.size).toBe(0)
+  runs('end', 's-mia')
+  await clock.advance(1200)
+  expect(words.snapshot().told.get(words.keyOf(mia))?.text).toBe('done')
+
+  const { length } = command.mock.calls
+  runs('end', 's-mia')
+  stop()
+  await clock.advance(1200)
+  expect(command.mock.calls).toHaveLength(length)
 })

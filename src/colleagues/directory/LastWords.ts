@@ -7,6 +7,7 @@ import { hostSessionKey } from '#people/roster/hostPresence.ts'
 import type { Clock } from '#platform/clock.ts'
 import { computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import type { RunNotice } from '#relay/socket/HostNotices.ts'
 import { hostScopeKey } from '#shared/hosts/hostScope.ts'
 import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
@@ -77,25 +78,38 @@ export class LastWords extends Store<LastWordsView> {
 
   /**
    * Reads the phone's copies, and again after they change; the answer ends that. Computers that are there are asked for
-   * those that are missing.
+   * those that are missing, and again when a colleague has finished something.
    */
   follow(rows: Rows, online: readonly string[], account: string) {
     const hosts = [...byHost(rows)].filter(([host]) => hostScopeKey(this.ctl, host, 'code') !== undefined)
     const read = () => void this.#read(hosts, online, account)
-    let cancel: (() => void) | undefined
-    const soon = () => {
-      cancel ??= this.clock.after(restMs, () => {
-        cancel = undefined
-        read()
-      })
+    const copies = this.#soon(read)
+    const answers = this.#soon(() => void this.ask(rows, online))
+    const run = ({ kind, sessionId }: RunNotice) => {
+      if (kind === 'end' && rows.some((row) => row.sessionId === sessionId)) answers.schedule()
     }
-    const stops = hosts.map(([host]) => onMirrorWrite(this.#scopeOf(host, account), soon))
+    const stops = [
+      copies.cancel,
+      answers.cancel,
+      ...hosts.map(([host]) => onMirrorWrite(this.#scopeOf(host, account), copies.schedule)),
+      ...hosts.map(([host]) => this.ctl.watchHost(host, { run })),
+    ]
     read()
     return () => {
       this.#reading++
-      cancel?.()
       for (const stop of stops) stop()
     }
+  }
+
+  #soon(act: () => void) {
+    let cancel: (() => void) | undefined
+    const schedule = () => {
+      cancel ??= this.clock.after(restMs, () => {
+        cancel = undefined
+        act()
+      })
+    }
+    return { schedule, cancel: () => cancel?.() }
   }
 
   #scopeOf = (host: string, account: string) =>
