@@ -107,6 +107,11 @@ const ways: Record<string, Way> = {
     steps: [/^任务/, /写一封给供应商的邮件/, '回复', ...mentionLin('任务批注'), '发送回复'],
     told: '@林夏',
   },
+  'an "@" in what is said of a finished task': {
+    open: groupWorkbench(),
+    steps: [/^任务/, /^盘点库存/, ['完成回复', `@${remark} 都在`], '完成'],
+    told: '@林夏 都在',
+  },
   'a record of a chat': {
     open: chatWithLin,
     steps: [
