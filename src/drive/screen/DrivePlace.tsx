@@ -84,7 +84,7 @@ export function DrivePlace({ drive }: { drive: Drive }) {
             <Row
               icon="trash"
               title={tr('回收站')}
-              value={trashCount || tr('空')}
+              value={trashCount || (isKnown && tr('空'))}
               onClick={() => listing.openTab('trash')}
             />
           </Card>

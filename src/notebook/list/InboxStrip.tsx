@@ -7,12 +7,14 @@ import { pageOf } from '../notes/note.ts'
 import type { NotebookDesk } from '../open/NotebookDesk.ts'
 import { inboxIcons } from '../screen/NotePlace.tsx'
 import styles from './InboxStrip.module.css'
+import { isNothingKnown } from './noteLists.ts'
 
 /** What was saved from elsewhere in the app and wasn't put away yet. */
 export function InboxStrip({ desk }: { desk: NotebookDesk }) {
   const tr = useNotebookTr()
   const isEnglish = useLocale() === 'en'
   const notes = useStore(desk.notebook, ({ notes }) => notes)
+  const isUnknown = useStore(desk.notebook, isNothingKnown)
   const chosen = useStore(desk, ({ list }) => list.source)
   const inboxes = notes.map((note) => noteInboxTag(pageOf(note)))
   return (
@@ -28,7 +30,7 @@ export function InboxStrip({ desk }: { desk: NotebookDesk }) {
             onClick={() => desk.choose({ tag: undefined, source: chosen === tag ? undefined : tag })}
           >
             <Icon name={inboxIcons[tone]} size={18} full />
-            <b>{inboxes.filter((inbox) => inbox === tag).length}</b>
+            <b>{isUnknown ? '–' : inboxes.filter((inbox) => inbox === tag).length}</b>
             <small>{label}</small>
           </button>
         )

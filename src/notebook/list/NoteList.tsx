@@ -18,7 +18,7 @@ import { LongCards } from './LongCards.tsx'
 import { NoteCard } from './NoteCard.tsx'
 import styles from './NoteList.module.css'
 import { NothingHere } from './NothingHere.tsx'
-import { resultList, vaultNotes } from './noteLists.ts'
+import { isNothingKnown, resultList, vaultNotes } from './noteLists.ts'
 
 interface Props {
   desk: NotebookDesk
@@ -34,15 +34,13 @@ const tagHeight = () => 52
 export function NoteList({ desk, scroller, isBusy }: Props) {
   const tr = useNotebookTr()
   const { loaded, notes, folders } = useStore(desk.notebook)
-  const { error, status } = useStore(desk.notebook, ({ sync }) => sync)
+  const error = useStore(desk.notebook, ({ sync }) => sync.error)
+  const isUnknown = useStore(desk.notebook, isNothingKnown)
   const list = useStore(desk, ({ list }) => list)
   const { tab, sort, collapsed } = list
-  if (!loaded && notes.length === 0) {
-    if (!error) return null
+  if (isUnknown && error)
     return <ErrorState scene="message" message={tr(error)} onRetry={() => void desk.notebook.retry()} />
-  }
-  // Until the relay has said what there is, nobody knows that there is nothing.
-  if (notes.length + folders.length === 0 && status === 'idle' && !error) return <ConversationSkeleton />
+  if (isUnknown) return loaded ? <ConversationSkeleton /> : null
   if (isFiltered(list)) return <Results desk={desk} scroller={scroller} />
   const toNewFolder = {
     label: tr('新建文件夹'),

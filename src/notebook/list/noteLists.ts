@@ -2,6 +2,11 @@ import { noteInboxTag, sourceTagLabel, userTags } from '../notes/folders.ts'
 import { type NotebookNote, type NotebookPage, pageOf } from '../notes/note.ts'
 import { noteTitle } from '../notes/texts.ts'
 import { isFiltered, type ListChoice } from '../open/ListChoice.ts'
+import type { NotebookView } from '../store/Notebook.ts'
+
+/** Until the relay has said what there is, nobody knows that there is nothing. */
+export const isNothingKnown = ({ folders, loaded, notes, sync: { status } }: NotebookView) =>
+  notes.length + folders.length === 0 && (!loaded || status === 'idle' || status === 'offline')
 
 /** The notes that were put away: in a folder or in none, but in no inbox. */
 export const vaultNotes = (notes: readonly NotebookNote[]) =>

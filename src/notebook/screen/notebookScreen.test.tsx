@@ -277,6 +277,31 @@ test('a phone that has heard nothing from the relay yet doesn’t say that there
   await expect.element(invitation).toBeVisible()
 })
 
+test('a new phone that can’t reach the relay doesn’t say that there are no notes', async () => {
+  let isReached = false
+  const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
+    request: async () => {
+      if (!isReached) throw new NotebookFailure('网络错误')
+      return { changes: [], sync_version: 0, hasMore: false }
+    },
+    onChanged: () => () => {},
+    isSignedIn: () => true,
+  })
+  await page.viewport(390, 844)
+  await render(
+    <div style={{ height: '100vh' }}>
+      <NotebookScreen notebook={notebook} onBack={() => {}} />
+    </div>,
+  )
+  const retry = page.getByRole('button', { name: '重试' })
+  await expect.element(retry).toBeVisible()
+  const invitation = page.getByRole('heading', { name: '开始建立你的知识库' })
+  await expect.element(invitation).not.toBeInTheDocument()
+  isReached = true
+  await retry.click()
+  await expect.element(invitation).toBeVisible()
+})
+
 test('an open note goes on telling how long ago it was written', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date(2026, 11, 1, 9) })
   onTestFinished(() => void vi.useRealTimers())

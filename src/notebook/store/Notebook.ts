@@ -29,7 +29,7 @@ import { loadNoteRevisions, type Pulled, syncNotebook } from './syncNotebook.ts'
 /** "offline" means that no answer came; whatever else went wrong stands in the error alone. */
 export type SyncStatus = 'idle' | 'saving' | 'pending' | 'synced' | 'offline'
 
-interface NotebookView {
+export interface NotebookView {
   /** Whether the phone's notes have been read; before that, there may be no more of them than their cards show. */
   loaded: boolean
   /** All that aren't deleted. A note stays the same object until something of it changes. */
