@@ -99,7 +99,7 @@ export class FusionSettings extends Store<FusionView> {
 
   /** Closes the settings and saves what was changed. */
   async close() {
-    const { draft } = this.snapshot()
+    const { draft, saved } = this.snapshot()
     this.change({ draft: undefined })
     if (!draft || !this.#isEdited) return
     const { enabled, models, maxRounds } = draft
@@ -119,7 +119,11 @@ export class FusionSettings extends Store<FusionView> {
       this.#unsaved = undefined
       this.change({ saved: readFusion(isRecord(reply) ? reply.fusion : undefined) })
     } catch {
-      if (isLatest()) this.notices.failed(tr('商议设置保存失败（电脑端未响应），请稍后再试。'), noteMs)
+      if (!isLatest()) return
+      this.change({ saved })
+      this.notices.failed(tr('商议设置保存失败（电脑端未响应），请稍后再试。'), noteMs)
+      // Without an answer only the computer knows which models deliberate.
+      void this.load()
     }
   }
 

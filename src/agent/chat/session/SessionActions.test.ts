@@ -151,7 +151,7 @@ test('models that couldn’t be saved stay chosen, and go again when the setting
   fusion.toggle({ model: 'c' })
   await fusion.close()
   const chosen = [{ model: 'a' }, { model: 'b' }, { model: 'c' }]
-  expect(fusion.snapshot().saved?.models).toEqual(chosen)
+  expect(fusion.snapshot().saved).toEqual(kept)
   expect(notices.snapshot().screen).toContain('商议设置保存失败')
 
   let isBreaking = true
