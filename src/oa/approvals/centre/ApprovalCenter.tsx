@@ -26,6 +26,7 @@ import {
   type ApprovalListFilter,
   approvalDays,
   hasJustFiled,
+  isNarrowed,
   noChoice,
 } from './ApprovalInbox.ts'
 import { ApprovalMenu } from './ApprovalMenu.tsx'
@@ -168,7 +169,7 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
         }}
         scene="profile"
         saysOld
-        empty={tr(filter.box === 'todo' ? '暂时没有要你审批的单子' : '暂无记录')}
+        empty={tr(filter.box === 'todo' && !isNarrowed(filter) ? '暂时没有要你审批的单子' : '暂无记录')}
       >
         {days.map(({ approvals, key }) => (
           <section key={key} className={styles.day}>

@@ -5,7 +5,7 @@ import { MonthPickerSheet } from '#ui/wheels/MonthPickerSheet.tsx'
 import type { OaApprovalType } from '../../approvalType.ts'
 import { approvalStatusLabel } from '../approvalTexts.ts'
 import styles from './ApprovalFilters.module.css'
-import { type ApprovalListFilter, noChoice } from './ApprovalInbox.ts'
+import { type ApprovalListFilter, isNarrowed, noChoice } from './ApprovalInbox.ts'
 
 const statuses = ['pending', 'approved', 'rejected', 'cancelled']
 
@@ -17,7 +17,7 @@ interface Props {
 
 export function ApprovalFilters({ filter, types, onChange }: Props) {
   const tr = useTr()
-  const { archived, month, status, type } = filter
+  const { month, status, type } = filter
   const look = (isSet: boolean) => `${styles.filter} ${isSet ? styles.set : ''}`
   return (
     <div className={styles.filters}>
@@ -48,7 +48,7 @@ export function ApprovalFilters({ filter, types, onChange }: Props) {
         value={month}
         onChange={(chosen) => onChange({ month: chosen })}
       />
-      {(type || status || month || archived) && (
+      {isNarrowed(filter) && (
         <Button kind="text" size="small" onClick={() => onChange(noChoice)}>
           {tr('清除筛选')}
         </Button>

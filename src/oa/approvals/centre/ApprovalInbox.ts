@@ -31,6 +31,9 @@ const approvalPageSize = 30
 
 export const noChoice = { type: '', status: '', month: '', archived: false }
 
+export const isNarrowed = ({ archived, month, status, type }: ApprovalListFilter) =>
+  archived || `${type}${status}${month}` !== ''
+
 function approvalListQuery(
   org: string,
   { archived, box, month, status, type }: ApprovalListFilter,

@@ -434,6 +434,16 @@ test('an outage is told once, and one tap asks for everything again', async () =
   await expect.element(retry).not.toBeInTheDocument()
 })
 
+test('whoever looks for approvals of one state isn’t told that none wait', async () => {
+  const page = await open({ 'GET /app/oa/approvals': { approvals: [], more: false } })
+  const nothingWaits = page.getByText('暂时没有要你审批的单子')
+  await expect.element(nothingWaits).toBeVisible()
+  await page.getByRole('button', { name: '全部状态' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '已拒绝' }).click()
+  await expect.element(page.getByText('暂无记录')).toBeVisible()
+  await expect.element(nothingWaits).not.toBeInTheDocument()
+})
+
 test('an approval of the old year says so once the new one has begun', async () => {
   const createdAt = Date.parse('2026-12-30T09:00')
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-12-31T23:00') })
