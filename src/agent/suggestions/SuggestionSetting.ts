@@ -31,15 +31,19 @@ export class SuggestionSetting extends Store<SettingView> {
     if (this.snapshot().saving) return
     const number = ++this.#newest
     this.change({ saving: true, failed: false })
-    const saved = await this.client.setPreference(enabled).catch(() => undefined)
+    // Where the answer got lost, the relay may have it all the same.
+    const told = await this.client
+      .setPreference(enabled)
+      .catch(this.client.getPreference)
+      .catch(() => undefined)
     this.change({ saving: false })
-    if (number === this.#newest) this.#tell(saved)
+    if (number === this.#newest) this.#tell(told, told?.enabled === enabled)
   }
 
-  #tell(told: SuggestionPreference | undefined) {
+  #tell(told: SuggestionPreference | undefined, isWanted = told !== undefined) {
     const { preference } = this.snapshot()
     const isSame = told?.enabled === preference?.enabled && told?.generation === preference?.generation
-    this.change({ failed: !told, ...(told && !isSame && { preference: told }) })
+    this.change({ failed: !isWanted, ...(told && !isSame && { preference: told }) })
   }
 }
 

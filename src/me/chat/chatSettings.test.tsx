@@ -27,6 +27,29 @@ test('whether the next message is guessed can be chosen as soon as the relay is 
   await expect.element(failure).not.toBeInTheDocument()
 })
 
+test.each([
+  ['that the relay has though its answer got lost shows', true],
+  ['that the relay refuses doesn’t, and that is told', false],
+])('a choice about guessed messages %s', async (_, isTaken) => {
+  const setting = 'GET /account/next-message-suggestion'
+  const { ctl: signedIn, replies } = testRelay('ye', {
+    [blocks]: { blocks: [] },
+    [setting]: { enabled: false },
+    'PATCH /account/next-message-suggestion': () => {
+      replies[setting] = { enabled: isTaken }
+      return isTaken ? 502 : 403
+    },
+  })
+  const ctl = Object.assign(signedIn, { changes: new Changes() }) as unknown as MultiNodeController
+  await render(<ChatSettingsPage ctl={ctl} onOpen={() => {}} onBack={() => {}} />)
+  const guesses = page.getByRole('switch', { name: /^下一句建议/ })
+  await expect.element(guesses).toBeEnabled()
+  await guesses.click()
+  const isOn = () => (guesses.element() as HTMLInputElement).checked
+  const isTold = () => page.getByText('设置未保存或无法读取，请稍后重试').elements().length > 0
+  await expect.poll(() => [isOn(), isTold()]).toEqual([isTaken, !isTaken])
+})
+
 test('Enter sends until the user wants lines of it, and people let in again are counted out', async () => {
   const { ctl: signedIn, replies } = testRelay('ye', {
     [blocks]: { blocks: [{ username: 'ming' }, { username: 'zhou' }] },
