@@ -206,6 +206,12 @@ test('a workbook: sheets, and zoom by buttons and keys', async () => {
   await expect.poll(() => width() / before).toBeCloseTo(1, 1)
 })
 
+test('a broad table says that its last columns aren’t shown', async () => {
+  await open('a.csv', `${Array.from({ length: 95 }, (_, day) => day).join()}\n1,2`)
+  await expect.element(page.getByText('表格较大,只显示了前 60 列 · 共 95 列')).toBeVisible()
+  await expect.element(page.getByText(/前 2 行/)).not.toBeInTheDocument()
+})
+
 test('a web page runs its scripts, shows its own pictures and reaches nothing else', async () => {
   const place = `${location.origin}/stolen-by-page`
   const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`

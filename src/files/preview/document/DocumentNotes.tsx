@@ -25,14 +25,20 @@ export function DocumentNotes({ shown, onPage }: Props) {
     )
   }
   if (!shown.clipped && !shown.isIllustrated) return null
+  const { rows, total } = shown
+  const sides = [
+    { size: rows.length, all: total.rows, unit: tr('行') },
+    { size: rows[0]?.length ?? 0, all: total.cols, unit: tr('列') },
+  ]
   return (
     <Notes>
-      {shown.clipped && (
-        <span>
-          {tr('表格较大,只显示了前')} <b>{shown.rows.length}</b> {tr('行')} · {tr('共')}{' '}
-          <b>{shown.total.rows}</b> {tr('行')}
-        </span>
-      )}
+      {sides
+        .filter(({ size, all }) => size < all)
+        .map(({ size, all, unit }) => (
+          <span key={unit}>
+            {tr('表格较大,只显示了前')} <b>{size}</b> {unit} · {tr('共')} <b>{all}</b> {unit}
+          </span>
+        ))}
       {shown.isIllustrated && tr('图片、图表和文本框没有显示,请以原文件为准')}
     </Notes>
   )

@@ -74,6 +74,11 @@ test('a sheet tells whether pictures or charts lie over its cells', async () => 
   const drawing = '</sheetData><drawing r:id="r1"/><sheetData>'
   expect(await ask('sheet', workbookOf({ rows }))).toMatchObject({ isIllustrated: false })
   expect(await ask('sheet', workbookOf({ rows: rows + drawing }))).toMatchObject({ isIllustrated: true })
+  const inCell = '<row><c t="str"><f>_xlfn.DISPIMG("ID_1",1)</f><v>=DISPIMG("ID_1",1)</v></c></row>'
+  expect(await ask('sheet', workbookOf({ rows: inCell + rows }))).toMatchObject({
+    isIllustrated: true,
+    rows: [[''], ['1']],
+  })
 })
 
 const book = utils.book_new()

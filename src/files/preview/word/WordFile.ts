@@ -1,7 +1,7 @@
 import { strToU8 } from 'fflate'
 import { isHugePicture } from '#shared/media/pixelCount.ts'
 import { unpackArchive } from '../archive/unpackArchive.ts'
-import { damagedFileText, PreviewError } from '../PreviewError.ts'
+import { damagedFileText, foreignFormatText, PreviewError } from '../PreviewError.ts'
 import { weightOf } from './WordScale.ts'
 import { withOpenBoxes } from './wordBoxes.ts'
 import { mainPartIn, type Relation, readRelations, relationsName, writeRelations } from './wordRelations.ts'
@@ -38,6 +38,8 @@ export class WordFile {
       throw new PreviewError(damagedFileText)
     this.#mainPart = mainPartIn(this.#read(relationsName('')))
     this.#parts = this.#relationsOf(this.#mainPart)
+    // Web systems write their page beside an empty text, and leave it to Word to read it.
+    if (this.#parts.some(({ kind }) => kind === 'aFChunk')) throw new PreviewError(foreignFormatText)
     const texts = this.#parts.filter(({ kind }) => worded.has(kind)).map(({ part }) => part)
     for (const part of new Set([this.#mainPart, ...texts]))
       this.#files[part] = strToU8(withKnownWords(withOpenBoxes(this.#read(part))))

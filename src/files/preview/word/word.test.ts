@@ -237,3 +237,8 @@ test('a document whose entities could grow is refused', () => {
   const file = zipSync({ ...unzipSync(documentOf('<w:p/>')), 'word/styles.xml': hostile })
   expect(() => wordPieces(file)).toThrow('这个文件打不开,可能已经损坏')
 })
+
+test('a document that only holds a page of the web says that it can’t be read here', () => {
+  const file = documentOf('<w:altChunk r:id="r0"/>', { 'a.mht': 'aFChunk' }, { 'word/a.mht': 'a page' })
+  expect(() => wordPieces(file)).toThrow('这种格式在这里看不了，请用其他应用打开')
+})

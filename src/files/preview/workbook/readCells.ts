@@ -33,6 +33,9 @@ interface SheetCells {
 
 const longestCell = 32_768
 
+/** The formula of a picture that stands in its cell; its value is the same once more. */
+const pictureFormula = /^(?:_xlfn\.)?DISPIMG\(/i
+
 /** Adds to a text that ends up in a cell; a longer one is no text for people. */
 export function extended(text: string, more: string) {
   if (text.length + more.length > longestCell) throw new PreviewError('表格单元格过大，请下载后打开')
@@ -77,11 +80,9 @@ export async function readCells(
             column = -1
             if (isHidden(attributes)) shown.rows.hide(row - 1)
             line = shown.rows.placeOf(row - 1)
-            total.rows = Math.max(total.rows, (line ?? -1) + 1)
           } else if (name === 'c') {
             column = attributes.r ? cellColumnIndex(attributes.r) : column + 1
             place = line === undefined ? undefined : shown.columns.placeOf(column)
-            total.cols = Math.max(total.cols, (place ?? -1) + 1)
             cell =
               isIn(offset, rows, line) && isIn(colOffset, cols, place)
                 ? { value: '', formula: '', type: attributes.t ?? '', style: Number(attributes.s) || 0 }
@@ -92,6 +93,11 @@ export async function readCells(
           else if (name === 'v' || name === 't') holdsValue = !isPhonetic
         },
         text(text) {
+          // Some programs write cells without words up to the last row and column that there can be.
+          if ((holdsValue || holdsFormula) && line !== undefined && place !== undefined) {
+            total.rows = Math.max(total.rows, line + 1)
+            total.cols = Math.max(total.cols, place + 1)
+          }
           if (cell && holdsValue) cell.value = extended(cell.value, text)
           if (cell && holdsFormula) cell.formula = extended(cell.formula, text)
         },
@@ -102,7 +108,8 @@ export async function readCells(
           else if (name === 'c' && cell) {
             const at = line! - offset
             cells[at] ??= []
-            cells[at][place! - colOffset] = cell
+            if (pictureFormula.test(cell.formula)) isIllustrated = true
+            else cells[at][place! - colOffset] = cell
             cell = undefined
           }
         },

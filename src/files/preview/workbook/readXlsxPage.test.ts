@@ -90,6 +90,15 @@ test('filtered rows take no place: a page shows as many as it can, with their nu
   })
 })
 
+test('cells without words make a sheet no larger', async () => {
+  const rows = '<row><c r="A1"><v>1</v></c><c r="XFD1" s="1"/></row><row r="1048576"><c s="1"/></row>'
+  expect(await read({ rows, styles })).toMatchObject({
+    rows: [['1']],
+    total: { rows: 1, cols: 1 },
+    clipped: false,
+  })
+})
+
 test('a document type is refused before its entities can grow', async () => {
   const hostile = archiveOf({
     'xl/workbook.xml': '<!DOCTYPE x [<!ENTITY a "aaaa">]><workbook>&a;</workbook>',
