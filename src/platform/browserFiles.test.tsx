@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { chooseFiles } from './browserFiles.ts'
+import { chooseFiles, downloadBlob } from './browserFiles.ts'
 
 test.each([
   ['change', ['a.txt']],
@@ -20,4 +20,11 @@ test.each([
   input!.dispatchEvent(new Event(event))
   expect((await chosen).map(({ name }) => name)).toEqual(names)
   expect(input!.isConnected).toBe(false)
+})
+
+test('a file without a type isn’t taken for a text, which would get another ending', () => {
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementationOnce(() => {})
+  const address = vi.spyOn(URL, 'createObjectURL')
+  downloadBlob(new Blob(['all:']), 'Makefile')
+  expect(address).toHaveBeenLastCalledWith(expect.objectContaining({ type: 'application/octet-stream' }))
 })

@@ -46,7 +46,9 @@ const downloadStartMs = 30_000
 
 /** The same for a file that the page holds. */
 export function downloadBlob(blob: Blob, name: string) {
-  const url = URL.createObjectURL(blob)
+  // What has no type is taken for a text, and its name gets ".txt" where it has no ending.
+  const file = blob.type ? blob : new Blob([blob], { type: 'application/octet-stream' })
+  const url = URL.createObjectURL(file)
   startDownload(url, name)
   setTimeout(() => URL.revokeObjectURL(url), downloadStartMs)
 }
