@@ -54,6 +54,7 @@ test.each([
   ['', '```js\nlet a\n```\n---\nb', 'let a', 'b'],
   [' Plan ', '---\none\ntwo', 'Plan', 'one two'],
   ['', '', 'Untitled', ''],
+  ['', `${'1'.repeat(61)}\n${'2'.repeat(161)}`, `${'1'.repeat(60)}…`, `${'2'.repeat(160)}…`],
 ])('title and excerpt never say the same: %j %j', (title, markdown, shown, excerpt) => {
   expect([noteTitle({ title, markdown }, 'Untitled'), noteExcerpt(markdown, title)]).toEqual([shown, excerpt])
 })

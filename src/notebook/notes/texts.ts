@@ -1,3 +1,4 @@
+import { clipCodePoints } from '#shared/text/codePoints.ts'
 import { parseInline } from '../editor/markdown/readInline.ts'
 import { quoteMark } from '../editor/markdown/readMarkdown.ts'
 import { isFence, linesOf, linesWithCode } from './lines.ts'
@@ -39,7 +40,7 @@ function* readableLines(markdown: string) {
 export function noteTitle({ title, markdown }: Pick<NotebookPage, 'title' | 'markdown'>, fallback: string) {
   if (title.trim()) return title.trim()
   const [first] = readableLines(markdown)
-  return first?.slice(0, longestTitle) ?? fallback
+  return first === undefined ? fallback : clipCodePoints(first, longestTitle)
 }
 
 export function noteExcerpt(markdown: string, title = '') {
@@ -50,7 +51,7 @@ export function noteExcerpt(markdown: string, title = '') {
     else excerpt += excerpt ? ` ${text}` : text
     if (excerpt.length >= longestExcerpt) break
   }
-  return excerpt.slice(0, longestExcerpt)
+  return clipCodePoints(excerpt, longestExcerpt)
 }
 
 const ideographs = /[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7af]+/g

@@ -1,4 +1,4 @@
-import { firstCodePoints } from '../text/codePoints.ts'
+import { clipCodePoints } from '../text/codePoints.ts'
 import { withoutMarks } from '../text/ordinarySigns.ts'
 import { oneLine } from '../text/whitespace.ts'
 
@@ -35,5 +35,5 @@ export function markdownPreview(text: string, maxChars = 0): string {
     const pieces = oneLine(plain).split(escapeMark)
     return pieces.map((piece, at) => (at % 2 ? escaped[Number(piece)] : piece)).join('')
   })
-  return maxChars > 0 ? firstCodePoints(shown, maxChars) : shown
+  return maxChars > 0 ? clipCodePoints(shown, maxChars) : shown
 }

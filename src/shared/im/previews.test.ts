@@ -36,7 +36,7 @@ const place = '```tovra-location\n{"lat":30.25,"lng":120.14,"name":"断桥"}\n``
 
 test.each([
   ['a text of a person is left alone', '**hi** '.repeat(50), false, 120, '**hi** '.repeat(50)],
-  ['a text of an assistant is cut', 'a'.repeat(300), true, 120, 'a'.repeat(120)],
+  ['a text of an assistant is cut', 'a'.repeat(300), true, 120, `${'a'.repeat(120)}…`],
   ['a place between sentences', `八点见\n${place}\n别迟到`, false, 0, '八点见 [位置] 断桥 别迟到'],
   [
     'a small app between sentences',

@@ -2,7 +2,7 @@ import { parseJson } from '../json.ts'
 import { type MiniAppSegment, splitMiniAppLinks } from '../miniapps/shareLinks.ts'
 import { isRecord } from '../records.ts'
 import { type MessagePart, resultShareSummary, splitResultShares } from '../results/resultCards.ts'
-import { firstCodePoints } from '../text/codePoints.ts'
+import { clipCodePoints } from '../text/codePoints.ts'
 import { parseLocationSegments } from '../text/locationBlocks.ts'
 import { formatPlayTime } from '../text/playTime.ts'
 import type { Translate } from '../text/translate.ts'
@@ -16,7 +16,7 @@ import { hasExpiredMedia, isMediaExpired } from './mediaExpiry.ts'
 import { parseCodeBody, parseLocationBody, parseRecord } from './messageBodies.ts'
 import type { ImMessage } from './messages.ts'
 
-const cut = (text: string, maxChars: number) => (maxChars > 0 ? firstCodePoints(text, maxChars) : text)
+const cut = (text: string, maxChars: number) => (maxChars > 0 ? clipCodePoints(text, maxChars) : text)
 
 const kindTags: Record<FileMessageKind, string> = {
   voice: '[语音]',

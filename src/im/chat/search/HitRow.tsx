@@ -3,7 +3,7 @@ import { PersonBadge } from '#people/contacts/PersonBadge.tsx'
 import { usePersonMarks } from '#people/contacts/useContacts.ts'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { messagePreviewText } from '#shared/im/previews.ts'
-import { firstCodePoints } from '#shared/text/codePoints.ts'
+import { clipCodePoints } from '#shared/text/codePoints.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
 import { useToday } from '#ui/useToday.ts'
 import type { ConvSearchHit } from '../../data/search/ConvSearch.ts'
@@ -33,7 +33,7 @@ export function HitRow({ hit, name, onOpen }: Props) {
         <PersonBadge mark={isBot ? 'bot' : undefined} />
         <span> · {formatChatTime(at, false, today)}</span>
       </span>
-      <span className={styles.preview}>{firstCodePoints(oneLine(preview), longestPreview)}</span>
+      <span className={styles.preview}>{clipCodePoints(oneLine(preview), longestPreview)}</span>
     </button>
   )
 }

@@ -44,7 +44,7 @@ const around = {
 }
 
 test.each<[string, object, object]>([
-  ['text is cut', { body: 'x'.repeat(50) }, { text: 'x'.repeat(40) }],
+  ['text is cut, and says so', { body: 'x'.repeat(50) }, { text: `${'x'.repeat(40)}…` }],
   ['a sender is named in a group', { group: true }, { sender: 'LIN', isBot: false, text: 'hi' }],
   ['so is the user', { group: true, sender: 'Ann' }, { sender: '我', text: 'hi' }],
   [

@@ -6,7 +6,7 @@ import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
 import { parseRecord } from '#shared/im/messageBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { fileMessagePreview, messagePreviewText } from '#shared/im/previews.ts'
-import { firstCodePoints } from '#shared/text/codePoints.ts'
+import { clipCodePoints } from '#shared/text/codePoints.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { isBlockedInGroup } from '../../chat/rows/rowKind.ts'
 
@@ -36,7 +36,7 @@ export function chatPreview(row: ImConversation, around: Around): ChatPreview {
   if (!last) return { text: tr(isFileTransferChat(row) ? '文件仅保留3天，请及时下载保存' : '(还没有消息)') }
   const text = hasExpiredMedia(last, around.now)
     ? tr('文件已过期')
-    : firstCodePoints(lastMessageText(last, around), longestPreview)
+    : clipCodePoints(lastMessageText(last, around), longestPreview)
   const isNotice = ['system', 'revoke', 'revoked'].includes(last.type)
   if (kind !== 'group' || !last.sender || isNotice) return { text }
   const isBlocked = blocked.has(normalizeAccount(last.sender))

@@ -6,7 +6,7 @@ import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { recordItemPreview } from '#shared/im/previews.ts'
-import { firstCodePoints } from '#shared/text/codePoints.ts'
+import { clipCodePoints } from '#shared/text/codePoints.ts'
 import type { MapLocation } from '#shared/text/locationBlocks.ts'
 import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -32,7 +32,7 @@ export function RecordCard({ content: { record }, message }: BodyProps<'record'>
   }
   return (
     <button type="button" className={styles.card} onClick={open}>
-      <b>{firstCodePoints(record.title, longestLine)}</b>
+      <b>{clipCodePoints(record.title, longestLine)}</b>
       <span className={styles.lines}>
         {items.slice(0, 3).map((item) => (
           <RecordLine key={item.id} item={item} />
@@ -49,7 +49,7 @@ function RecordLine({ item }: { item: ImMessage }) {
   const tr = useTr()
   return (
     <span>
-      <bdi>{useWriterName(item)}</bdi>：{firstCodePoints(recordItemPreview(item, tr), longestLine)}
+      <bdi>{useWriterName(item)}</bdi>：{clipCodePoints(recordItemPreview(item, tr), longestLine)}
     </span>
   )
 }
