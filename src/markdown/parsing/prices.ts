@@ -4,14 +4,15 @@ const dollar = 36
 
 /**
  * Whether a dollar opens a formula that ends with the next one. "100$/月，1000$/年" and "$5 到 $10" are prices, the
- * dollars of "$HOME:$PATH" belong to names, and in "单价（$）、总价（$）" only words stand between them. `after` is what
- * follows the second dollar.
+ * dollars of "$HOME:$PATH", "$i<$n" and "${name}" belong to names, "US$/HK$" are currencies, and in "单价（$）、总价（$）"
+ * only words stand between them. `after` is what follows the second dollar.
  */
 export function isFormula(isAfterDigit: boolean, formula: string, after: string): boolean {
   if (isAfterDigit && !/^[\\^]/.test(formula)) return false
   if (/\s$/.test(formula) && !/^[\s\\]/.test(formula)) return false
-  if (/^[A-Z_]{2}/.test(after)) return false
-  if (/[\u2e80-\uffff]/.test(formula) && !/[=\\^_+<>{]/.test(formula)) return false
+  if (/^(?:[A-Z_]{2}|\{)/.test(after) || formula.startsWith('/')) return false
+  if (/[-+*/=<>,;:@&|([]$/.test(formula) && /^[\w(]/.test(after)) return false
+  if (/[\u2e80-\uffff]/.test(formula) && !/[=\\^_+<>]/.test(formula)) return false
   const isPrice = /^\s?\d/.test(after) || (/[\u2e80-\uffff]/.test(formula) && /^[a-z\\]/i.test(after))
   return !(isPrice && /^\s?\d/.test(formula))
 }

@@ -2,8 +2,8 @@ const anything = /^/
 
 /** Before and after a single star that is no mark. */
 const singleStars: readonly [before: RegExp, after: RegExp][] = [
-  // "可乐*2，雪碧*3", "5"*3""
-  [/[\p{L}\p{N}%)）]$|\d[^\s\d]$/u, /^\d/],
+  // "可乐*2，雪碧*3", "「红」*2", "5"*3""
+  [/[\p{L}\p{N}\p{Pe}\p{Pf}%]$|\d[^\s\d]$/u, /^\d/],
   // "长*宽*高", "长60cm*宽40cm", "L*W*H", "2*(3+4)*5"
   [/(?:[长宽高深厚]|\d[a-z]*)$/i, /^[长宽高深厚]/],
   [/[a-z\d]$/i, /^[a-z\d]/i],
@@ -19,9 +19,14 @@ const singleStars: readonly [before: RegExp, after: RegExp][] = [
   [anything, /^(?:\.[\w*]|\/(?!\S)|\^\S\^)/],
 ]
 
-/** Whether stars are no mark: those of "60*40" and "138****8000", and some single ones. */
+/** "张**、李**女士" */
+const isMaskedName = (before: string, after: string) =>
+  /(?:^|[\s、，；：:/（(])\p{Script=Han}$/u.test(before) && /^(?:$|先生|女士|[\s、，；。/）)])/.test(after)
+
+/** Whether stars are no mark: those of "60*40", "138****8000" and "张**", and some single ones. */
 const areOrdinaryStars = (before: string, stars: number, after: string) =>
   (/\d$/.test(before) && /^\d/.test(after)) ||
+  (stars > 1 && isMaskedName(before, after)) ||
   (stars === 1 && singleStars.some(([start, end]) => start.test(before) && end.test(after)))
 
 const signs = '*_.)\\>+'

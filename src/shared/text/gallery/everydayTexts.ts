@@ -28,4 +28,10 @@ export const everydayTexts = [
   '单价（$）、总价（$）：5 $ 和 10 $，运费$/kg',
   '[地址]: /西湖区/文三路',
   'https://example.com/a,https://example.com/b',
+  '「红」*2，「蓝」*3，【大】*4',
+  '获奖名单：张**、李**女士、王**',
+  'cp $src/$name $dst/$name',
+  'for($i=0;$i<$n;$i++)',
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: it is what people write
+  '您好${name}，验证码${code}，汇率 US$/HK$',
 ]
