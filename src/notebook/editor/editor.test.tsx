@@ -165,16 +165,19 @@ const paste = (clipboardData: DataTransfer) =>
     new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
   )
 
-test.each(everydayTexts)('%j stays as it was typed, and as it was pasted', async (text) => {
-  const note = await openNote()
-  await note.write(text.replaceAll('\n', '⇧'))
-  await expect.poll(note.written).toBe(text)
-  await note.change({ noteKey: 'b', markdown: '' })
-  await note.text.click()
-  note.onChange.mockClear()
-  paste(carried({ text }))
-  await expect.poll(() => note.onChange.mock.lastCall?.[0]).toBe(text)
-})
+test.each([...everydayTexts, '001. 张三\n002. 李四'])(
+  '%j stays as it was typed, and as it was pasted',
+  async (text) => {
+    const note = await openNote()
+    await note.write(text.replaceAll('\n', '⇧'))
+    await expect.poll(note.written).toBe(text)
+    await note.change({ noteKey: 'b', markdown: '' })
+    await note.text.click()
+    note.onChange.mockClear()
+    paste(carried({ text }))
+    await expect.poll(() => note.onChange.mock.lastCall?.[0]).toBe(text)
+  },
+)
 
 test.each([
   ['text is read as markdown', { text: 'b\r\n\r\n- c\n- d' }, 'ab\n\n- c\n- d'],

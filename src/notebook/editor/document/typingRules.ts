@@ -81,7 +81,7 @@ const taskRule = new InputRule(/^\[([ xX]?)\] $/, (state, [, tick = ''], start, 
 })
 
 /** Whoever gives an item a number of its own means that one. */
-const numberRule = new InputRule(/^(\d{1,9})\. $/, (state, [, typed], start, end) => {
+const numberRule = new InputRule(/^(0|[1-9]\d{0,8})\. $/, (state, [, typed], start, end) => {
   const $start = state.doc.resolve(start)
   const list = $start.depth > 1 ? $start.node(-2) : undefined
   if (list?.type !== nodes.orderedList) return null
@@ -103,7 +103,7 @@ export const typingRules = inputRules({
     wrappingInputRule(/^> $/, nodes.blockquote!),
     wrappingInputRule(/^[-*] $/, nodes.bulletList!),
     wrappingInputRule(
-      /^(\d{1,9})\. $/,
+      /^(0|[1-9]\d{0,8})\. $/,
       nodes.orderedList!,
       ([, start]) => ({ start: Number(start) }),
       ([, start], list) => list.childCount + list.attrs.start === Number(start),

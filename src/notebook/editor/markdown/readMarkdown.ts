@@ -144,8 +144,9 @@ interface ListLine {
   number: number
 }
 
+/** A list would make "1." of "001.". */
 function parseListLine(line: string): ListLine | undefined {
-  const [prefix, blanks, mark] = /^([ \t]*)([-*]|\+(?![ \t]+\d)|\d{1,9}\.)[ \t]/.exec(line) ?? []
+  const [prefix, blanks, mark] = /^([ \t]*)([-*]|\+(?![ \t]+\d)|(?:0|[1-9]\d{0,8})\.)[ \t]/.exec(line) ?? []
   if (prefix === undefined || blanks === undefined || mark === undefined) return undefined
   const indent = blanks.replaceAll('\t', '  ').length
   const text = line.slice(prefix.length)
