@@ -25,7 +25,6 @@ export type RunEvent =
   | { type: 'message-stop' | 'user-inserted'; message: SessionMessage }
   /** Calls go by the id beside the message. */
   | { type: 'delivery-consumed'; id: string; message: { id: string } }
-  | { type: 'turn-retry'; kind?: string; attempt?: number; discardedMessageId?: string; reason?: string }
   /** For whoever follows the turn without answering, such as a voice call. */
   | { type: 'permission-asked' | 'permission-resolved' }
   | { type: 'permission-ask'; permissionId: string; request: object }

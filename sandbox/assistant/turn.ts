@@ -242,14 +242,13 @@ export class Turn {
   }
 
   /**
-   * The message being written from its start, the tools at work and the open requests. A phone may have kept a
-   * part of that message, which it has to drop first. All that came before stands in the transcript.
+   * The message being written from its start, the tools at work and the open requests. Nobody tells a phone that
+   * it may have kept a part of that message. All that came before stands in the transcript.
    */
   #soFar(): RunEvent[] {
     const draft = this.#draft
     const events: RunEvent[] = []
     if (draft) {
-      if (draft.parts.length > 0) events.push({ type: 'turn-retry', discardedMessageId: draft.id })
       events.push({ type: 'message-start', messageId: draft.id, startedAt: draft.startedAt })
       for (const part of draft.parts) {
         if (part.type === 'text') events.push({ type: 'text-delta', text: part.text })

@@ -205,10 +205,7 @@ describe('somebody who joins a running turn', () => {
     expect(await phone.ask('agent.status', main)).toEqual({ inProgress: true, runId: 'r' })
     await Promise.all([result, late.result])
     const { messageId } = eventOf(events, 'message-start')!
-    expect(late.events.slice(0, 2)).toMatchObject([
-      { type: 'turn-retry', discardedMessageId: messageId },
-      { type: 'message-start', messageId },
-    ])
+    expect(late.events[0]).toMatchObject({ type: 'message-start', messageId })
     expect(textOf(late.events)).toBe(textOf(events))
     expect(await phone.ask('agent.status', main)).toEqual({ inProgress: false })
 

@@ -96,6 +96,11 @@ test.each<[string, AgentStreamEvent[], string[]]>([
     ['text:new'],
   ],
   [
+    'a message that is told once more from its beginning',
+    [start('m1'), say('One, t'), start('m1'), say('One, two')],
+    ['text:One, two'],
+  ],
+  [
     'a message with hidden text only',
     [{ type: 'user-inserted', message: message({ content: [text('x', true)] }) }],
     [],

@@ -74,6 +74,17 @@ function dropBlocks(run: LiveRun, dropped: (block: LiveRunBlock, at: number) => 
   if (start) start.block -= before
 }
 
+/** Takes back what was written of a message, but for calls that did something. */
+function takeBack(run: LiveRun, messageId: string) {
+  dropBlocks(
+    run,
+    (block) =>
+      'messageId' in block &&
+      block.messageId === messageId &&
+      !(block.kind === 'tool' && (block.tool.done || block.tool.output)),
+  )
+}
+
 const findDelivery = (run: LiveRun, id: string) =>
   run.blocks.find((block) => (block.kind === 'user' || block.kind === 'note') && block.id === id)
 
@@ -103,6 +114,8 @@ const folds: Folds = {
   ...fusionFolds,
 
   'message-start'(run, event) {
+    // Whoever follows a run again is told the present message from its beginning.
+    takeBack(run, event.messageId)
     remember(run, event.messageId)
     const reason = event.noOutputReason && emptyOutputKind(event)
     if (reason) {
@@ -204,13 +217,7 @@ const folds: Folds = {
     run.noOutputReason = reason
     const { discardedMessageId } = event
     if (discardedMessageId) {
-      dropBlocks(
-        run,
-        (block) =>
-          'messageId' in block &&
-          block.messageId === discardedMessageId &&
-          !(block.kind === 'tool' && (block.tool.done || block.tool.output)),
-      )
+      takeBack(run, discardedMessageId)
       if (writtenId(run) === discardedMessageId) run.currentMessageStart = undefined
       run.messageIds = run.messageIds?.filter((id) => id !== discardedMessageId)
     }

@@ -31,8 +31,12 @@ export function foldAgainstHistory(
   const finished = finishedTools(messages)
   const ahead = new Map<string, SessionMessage>()
   const written = messageIds.flatMap((id) => byId.get(id) ?? [])
+  const newest = messageIds.findLastIndex((id) => byId.get(id)?.role === 'assistant')
+  /** Messages of the run that the history has whole, be they loaded or further up. */
+  const past = new Set<string | undefined>(messageIds.slice(0, Math.max(0, newest)))
 
   const isMissing = ({ block }: KeyedBlock) => {
+    if ('messageId' in block && past.has(block.messageId)) return false
     if (block.kind === 'tool') return !finished.has(block.tool.id)
     if (block.kind === 'fusion') return !hasFusion
     if (block.kind !== 'text' && block.kind !== 'reasoning') return true
@@ -44,7 +48,8 @@ export function foldAgainstHistory(
       return false
     const grown = withText(message, block)
     if (grown) ahead.set(stored.id, grown)
-    return !grown
+    // What the run has gone on from is whole in the history, even if a part of it got lost on its way here.
+    return !grown && (messageId === undefined || block === blocks.at(-1))
   }
   const missing = keyedBlocks(runId, blocks).filter(isMissing)
   const begun = byId.get(currentMessageStart?.id ?? '')

@@ -31,9 +31,10 @@ const think = (words: string, messageId?: string): LiveRunBlock => ({
   text: words,
   messageId,
 })
-const work = (id: string, others = {}): LiveRunBlock => ({
+const work = (id: string, others = {}, messageId?: string): LiveRunBlock => ({
   kind: 'tool',
   tool: { id, name: 'bash', input: {}, ...others },
+  messageId,
 })
 const insert = (id: string): LiveRunBlock => ({ kind: 'user', id, text: id, unread: false })
 
@@ -95,6 +96,21 @@ describe('what the history and a run both have is in one row', () => {
       [reply('a', text('Hello'))],
       written([say('Good day', 'a')]),
       ['a "Hello"', 'live "Good day"'],
+    ],
+    [
+      'a part of the message got lost on its way, and the run went on',
+      [reply('a', text('One, two, three'), call('t'))],
+      written([say('One, three', 'a'), work('t')]),
+      ['a "One, two, three"', 'live t'],
+    ],
+    [
+      'the beginning of a long run is further up than what is loaded',
+      [reply('c', text('Three'), call('t'))],
+      written(
+        [say('One', 'a'), work('s', {}, 'a'), say('Two', 'b'), work('t'), say('Four', 'd')],
+        ['a', 'b', 'c', 'd'],
+      ),
+      ['c "Three"', 'live t "Four"'],
     ],
     [
       'the block names no message, and one fits',
