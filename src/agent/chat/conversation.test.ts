@@ -275,6 +275,34 @@ test('a message that had arrived before its line broke is never out of sight on 
   expect(chat.pending.snapshot().items).toEqual([])
 })
 
+test.each(['stays', 'is left and opened again', 'is opened after a restart'])(
+  'a message stands above what its turn has done, though the computer stores it last: the conversation %s',
+  async (event) => {
+    const phone = new TestPhone()
+    const { computer, clock } = phone
+    computer.write({ ...said('m1', 'earlier', 'assistant'), createdAt: clock.now() })
+    await clock.advance(1000)
+    let chat = await phone.open()
+    chat.draft.write('hello')
+    void chat.send()
+    await clock.advance(1000)
+    const [run] = computer.runs
+    computer.runId = String(run?.params.runId)
+    run?.emit(...answering('a1', 'First this'))
+    await clock.advance(100)
+    computer.write({ ...said('a1', 'First this', 'assistant'), createdAt: clock.now() })
+    computer.notify('sessions')
+    await clock.advance(1000)
+    if (event !== 'stays') {
+      chat.close()
+      if (event === 'is opened after a restart') transcriptWindowCache.delete(chat.binding.cacheKey)
+      chat = await phone.open()
+      await clock.advance(10_000)
+    }
+    expect(shown(chat)).toEqual(['earlier', 'hello', 'First this'])
+  },
+)
+
 test('a conversation that was to begin anew and didn’t shows its old messages again, beside what began there', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

@@ -17,6 +17,8 @@ export interface Proposal {
   messages: readonly SessionMessage[]
   /** The message that the user wrote anew: it and all after it are out of sight. */
   replaces?: string
+  /** Confirmed when the user sent it; only what comes after them can be it. Unknown before the first answer. */
+  knownIds?: ReadonlySet<string>
 }
 
 const transcriptCacheBudget = 24 * 1024 * 1024

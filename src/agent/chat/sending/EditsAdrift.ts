@@ -75,7 +75,7 @@ export class EditsAdrift {
   #giveBack(text: string) {
     const { transcript, draft, localQueue, notices, newId } = this.parts
     // The app may have ended right after it was sent.
-    if (!text || transcript.window.messages.some((message) => says(message, text))) return
+    if (!text || transcript.snapshot().messages.some((message) => says(message, text))) return
     if (draft.restore({ text, attachments: [] }))
       notices.screen(tr('这条消息已经发出或删除,你改的内容放回了输入框。'))
     else localQueue.setAside(newId(), { text, inputSource: 'typed' })

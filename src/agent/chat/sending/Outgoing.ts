@@ -266,8 +266,11 @@ export class Outgoing {
   #othersAreDone = () => {
     const { binding, around } = this.parts
     for (const { id } of loadLocalQueue(around.storage, binding.queueKey)) this.pending.retire(id)
-    void this.pending.load()
+    void this.pending.load().then(this.#askAfterBegun)
   }
+
+  /** Only whoever asks after a message learns that a turn has it, and shows it above what comes of that. */
+  #askAfterBegun = () => this.parts.news.due({ deliveries: this.pending.begun.length > 0 })
 
   /** Goes on with what another window has left here. */
   async #takeOver() {
@@ -276,6 +279,7 @@ export class Outgoing {
     const waiting = this.localQueue.readAgain()
     this.#retireReturned()
     await Promise.all([this.pending.readAgain(), waiting])
+    this.#askAfterBegun()
     news.due({ queue: this.localQueue.isDue() })
   }
 

@@ -230,7 +230,9 @@ export class Sender {
     if (!edit && pending.note(latest)) tellStored()
     void pending.update(latest)
     const beforeSending = async () => {
-      if (await within(pending.keep(latest), storingMs, clock)) tellStored()
+      // What is written anew is only to stay in sight: nothing brings it later.
+      if (edit) void pending.keep({ ...latest, state: 'sent' })
+      else if (await within(pending.keep(latest), storingMs, clock)) tellStored()
     }
     const taken = () => {
       tellStored()
@@ -255,7 +257,7 @@ export class Sender {
       latest = { ...latest, ...ready }
       return ready
     }
-    const options = { edit, taken, prepare, ...(!edit && { beforeSending, stopped }) }
+    const options = { edit, beforeSending, taken, prepare, ...(!edit && { stopped }) }
     // Until it is known who has the message then, nobody else may send it.
     return pending.inTurn(id, async () => {
       const outcome = await turns.runTurn(latest, options)

@@ -157,8 +157,9 @@ export class TurnCourier {
     if (place === 'queue' && id !== sent.id) hostQueue.expect(sent.id, sent)
     // Its answer comes below it.
     if (place === 'turn' && !transcript.has(sent.id)) {
-      const message = messageOf(sent.id, sent, sent.at ?? clock.now())
-      transcript.propose({ messages: [{ ...message, ...(!sent.audio && { deliveryUnread: true }) }] })
+      const createdAt = sent.at ?? clock.now()
+      const message = messageOf(sent.id, sent, createdAt)
+      transcript.proposeEarlier({ ...message, createdAt, ...(!sent.audio && { deliveryUnread: true }) })
     }
   }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { RelayLinkError } from '#relay/errors.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { plain } from '../testAssistant.ts'
 import { said, type TestComputer, TestPhone } from '../testComputer.ts'
 import { TestPhoneInUse } from '../testPhoneInUse.ts'
 
@@ -400,6 +401,33 @@ test('a correction that was sent as the app ended isn’t taken for unsent once 
   await tell(said('m3', 'look there'))
   expect([draft.snapshot().text, localQueue.snapshot().entries]).toEqual(['', []])
 })
+
+test.each([
+  [300, 'starts again'],
+  [6000, 'starts again'],
+  [300, 'is open in another window'],
+])(
+  'a message that was sent anew stays in sight while the assistant thinks, though it ends after %i ms: the app %s',
+  async (ms, event) => {
+    const phone = new TestPhoneInUse(plain)
+    const { computer, clock, assistant } = phone
+    computer.write(said('m1', 'three tickets'))
+    const window = phone.start()
+    const chat = await window.show()
+    void chat.editAndResend('m1', 'four tickets')
+    await clock.advance(ms)
+    computer.messages = []
+    if (event === 'starts again') window.kill()
+    const next = phone.start()
+    await next.show()
+    await clock.advance(500)
+    window.kill()
+    await clock.advance(500)
+    expect(next.placesOf('four tickets')).toEqual(['message'])
+    await clock.advance(30_000)
+    expect([next.placesOf('four tickets'), assistant.heard]).toEqual([['message'], ['four tickets']])
+  },
+)
 
 test('a message that is rewritten outlives its window, though another one still takes it for the computer’s', async () => {
   const phone = new TestPhoneInUse()

@@ -22,8 +22,6 @@ export interface TranscriptView extends ChatWindow {
 }
 
 interface ShownProposal extends Proposal {
-  /** Confirmed when the user sent it; only what comes after them can be it. Unknown before the first answer. */
-  knownIds?: ReadonlySet<string>
   /** The next answer of the computer says how it really went. */
   isSettled: boolean
 }
@@ -68,8 +66,8 @@ export class TranscriptStore extends Store<TranscriptView> {
     })
     this.#window = window
     this.#record = cached?.record
-    const knownIds = new Set(window.messages.map(({ id }) => id))
-    this.#proposals = arrived.map((proposal) => ({ ...proposal, knownIds, isSettled: false }))
+    const knownIds = idsOf(window.messages)
+    this.#proposals = arrived.map((proposal) => ({ knownIds, ...proposal, isSettled: false }))
   }
 
   /** The confirmed messages. */
@@ -213,11 +211,17 @@ export class TranscriptStore extends Store<TranscriptView> {
     this.change({ shownCount })
   }
 
+  /** Shows what the user sent before the conversation was opened, and what the computer works on by now. */
+  proposeEarlier(message: SessionMessage & { createdAt: number }) {
+    const before = this.#window.messages.filter(({ createdAt = 0 }) => createdAt <= message.createdAt)
+    this.propose({ messages: [message], knownIds: idsOf(before) })
+  }
+
   /** Shows what the user sent, until the computer has it. */
   propose(proposal: Proposal) {
     const isWindowKnown = this.hasAnswer || proposal.replaces !== undefined
-    const knownIds = isWindowKnown ? new Set(this.#window.messages.map(({ id }) => id)) : undefined
-    this.#propose([...this.#proposals, { ...proposal, knownIds, isSettled: false }])
+    const known = isWindowKnown && { knownIds: idsOf(this.#window.messages) }
+    this.#propose([...this.#proposals, { ...known, ...proposal, isSettled: false }])
   }
 
   /** The turn is over, or nothing runs at all: the next answer of the computer takes the place of what was shown. */
@@ -267,6 +271,8 @@ export class TranscriptStore extends Store<TranscriptView> {
 export const historyOf = (record?: TranscriptWindow) =>
   record?.storageGeneration ?? String(record?.revision ?? '')
 
+const idsOf = (messages: readonly SessionMessage[]) => new Set(messages.map(({ id }) => id))
+
 const holds = ({ messages }: Proposal, messageId: string) => messages.some(({ id }) => id === messageId)
 
 function hasNewUserText(
@@ -303,8 +309,16 @@ function withProposals(confirmed: readonly SessionMessage[], proposals: readonly
   return proposals.reduce((messages, proposal) => {
     const kept = beforeReplaced(messages, proposal)
     const missing = proposal.messages.filter(({ id }) => !kept.some((message) => message.id === id))
-    return missing.length > 0 || kept !== messages ? [...kept, ...missing] : messages
+    if (missing.length === 0) return kept
+    const place = placeOf(proposal, kept)
+    return [...kept.slice(0, place), ...missing, ...kept.slice(place)]
   }, confirmed)
+}
+
+/** A computer may show what a turn has done before it shows the message that began it. */
+function placeOf({ messages: [sent], knownIds }: Proposal, messages: readonly SessionMessage[]) {
+  const sentAt = sent?.createdAt ?? Number.POSITIVE_INFINITY
+  return messages.findLastIndex(({ id, createdAt = 0 }) => knownIds?.has(id) || createdAt <= sentAt) + 1
 }
 
 /** A line about a window that took the place of another, with where each begins and how long it is. */
