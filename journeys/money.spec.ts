@@ -38,6 +38,19 @@ test('a package is paid for in a tab of its own, once, and the balance counts up
   expect(sandbox.world.accounts.get(account.username)?.credits).toBe(2000)
 })
 
+test('whoever looks what is left after an assistant has worked isn’t shown what there was before', async ({
+  signedIn,
+  account,
+  sandbox,
+}) => {
+  await openMe(signedIn)
+  await expect(signedIn.getByText('12,850', { exact: true })).toBeVisible()
+  await signedIn.getByRole('navigation').getByRole('button', { name: '聊天' }).click()
+  sandbox.world.accounts.get(account.username)!.credits = 9000
+  await openMe(signedIn)
+  await expect(signedIn.getByText('9,000', { exact: true })).toBeVisible()
+})
+
 test('a new member’s password is shown once, and opens the member’s account', async ({
   signedIn,
   account,

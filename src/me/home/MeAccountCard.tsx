@@ -8,11 +8,14 @@ import { useController } from '#relay/useController.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import type { MePageProps } from '../pages.ts'
 import { AvatarButton } from '../profile/AvatarButton.tsx'
 import { useMyProfile } from '../profile/useMyProfile.ts'
 import styles from './MeAccountCard.module.css'
 import { RelayStatus } from './RelayStatus.tsx'
+
+const balanceMs = 30_000
 
 /** Who is signed in, whether the relay is reached, and what the account has left. */
 export function MeAccountCard({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>) {
@@ -21,6 +24,8 @@ export function MeAccountCard({ ctl, onOpen, over }: Omit<MePageProps, 'onBack'>
   const balance = useBalance(ctl)
   const scope = useController(ctl, creditScopeOf)
   const id = useId()
+  // The relay doesn't tell what an assistant's work has cost.
+  useVisiblePolling(() => ctl.fetchHosted(), balanceMs)
   return (
     <Card>
       <div className={styles.person}>

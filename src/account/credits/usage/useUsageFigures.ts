@@ -9,10 +9,14 @@ import { useToday } from '#ui/useToday.ts'
 import { onReturn } from '../onReturn.ts'
 import { usageFiguresFor } from './UsageFigures.ts'
 
-/** What the account has spent, read anew each time the caller's pane is shown, at each return to it, and at midnight. */
+/**
+ * What the account has spent, read anew each time the caller's pane is shown, at each return to it, at midnight, and when
+ * the balance has changed.
+ */
 export function useUsageFigures(ctl: MultiNodeController, { daily = false, paused = false } = {}) {
   const figures = useController(ctl, usageFiguresFor)
   const scope = useController(ctl, accountRelayKey)
+  const balance = useController(ctl, ({ balance }) => balance)
   const isShown = useContext(PaneActiveContext)
   const today = useToday()
   const [refreshes, setRefreshes] = useState(0)
@@ -20,7 +24,7 @@ export function useUsageFigures(ctl: MultiNodeController, { daily = false, pause
   const isWanted = isShown && !paused
   useEffect(() => {
     if (isWanted) return figures.read(daily)
-  }, [figures, scope, isWanted, daily, refreshes, today])
+  }, [figures, scope, isWanted, daily, refreshes, today, balance])
   useEffect(() => {
     if (isWanted) return onReturn(() => setRefreshes((count) => count + 1))
   }, [isWanted])
