@@ -49,6 +49,23 @@ test('questions that failed to load with the connection are there once it is bac
   expect(page.getByText('连接已断开').elements()).toEqual([])
 })
 
+test('what another device adds is there, and takes no refusal away', async () => {
+  const qa = [{ id: 'q', question: '几点关门？', answer: '十点' }]
+  await openPage('bea', (method) => {
+    if (method === 'kb.qaDelete') throw new Error('磁盘已满')
+    return { libraries: [{ id: 'a', name: '制度' }], docs: [], qa }
+  })
+  await button(/^制度/).click()
+  await page.getByRole('radio', { name: /^问答/ }).click()
+  await button('删除').click()
+  await button('确认').click()
+  await expect.element(page.getByText('磁盘已满')).toBeVisible()
+  qa.push({ id: 'r', question: '几点开门？', answer: '八点' })
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(page.getByText('几点开门？')).toBeVisible()
+  await expect.element(page.getByText('磁盘已满')).toBeVisible()
+})
+
 test('a file that is on its way keeps its library open, until the user lets go of it', async () => {
   const command = (method: string, _params: object, _ms: number, host: string) =>
     method === 'fs.writeChunk'

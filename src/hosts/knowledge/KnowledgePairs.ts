@@ -42,6 +42,8 @@ export class KnowledgePairs extends Store<PairsView> {
   #orders = 0
   /** What the pair in the form was last to become. */
   #sent: QaTexts | undefined
+  /** Why the last order wasn't carried out, which no reading changes. */
+  #refusal: unknown
   readonly #additions = new SureAdditions({
     known: () => this.snapshot().pairs ?? [],
     read: () => this.#read(),
@@ -59,6 +61,7 @@ export class KnowledgePairs extends Store<PairsView> {
   /** Opens the form, or closes it. */
   edit = (edited: KnowledgeQa | 'new' | undefined) => {
     this.#sent = undefined
+    this.#refusal = undefined
     this.change({ edited, newer: [] })
   }
 
@@ -67,7 +70,7 @@ export class KnowledgePairs extends Store<PairsView> {
     const load = ++this.#loads
     try {
       const pairs = await this.#read()
-      if (load === this.#loads) this.change({ pairs, error: undefined })
+      if (load === this.#loads) this.change({ pairs, error: this.#refusal })
       return pairs
     } catch (error) {
       if (load === this.#loads) this.change({ pairs: this.snapshot().pairs ?? [], error })
@@ -139,6 +142,7 @@ export class KnowledgePairs extends Store<PairsView> {
     const tell = lateWord(question)
     const place = this.draftId('')
     this.#orders++
+    this.#refusal = undefined
     busy.set(place, this)
     const error = await order().then(
       () => undefined,
@@ -148,6 +152,7 @@ export class KnowledgePairs extends Store<PairsView> {
     const now = await this.load()
     if (--this.#orders === 0) busy.delete(place)
     if (error === undefined || (now && isDone(now))) return true
+    this.#refusal = error
     if (this.isLeft) tell(error)
     else this.change({ error })
     return false

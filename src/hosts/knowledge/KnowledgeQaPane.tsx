@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -8,6 +8,7 @@ import { Notice } from '#ui/kit/Notice.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { hostDrafts } from '../hostDrafts.ts'
 import { ArmedButton } from './ArmedButton.tsx'
 import styles from './KnowledgeBasePage.module.css'
@@ -30,9 +31,8 @@ export function KnowledgeQaPane({ call, kbId, isUsable, draftId, onChanged }: Pr
   const tr = useTr()
   const [store] = useState(() => pairsOf(call, kbId, draftId))
   const { edited, error, isSaving, newer, pairs } = useStore(store)
-  useEffect(() => {
-    if (isUsable) void store.load()
-  }, [store, isUsable])
+  // What is being changed is compared with the pair as it was when that began.
+  useVisiblePolling(store.load, undefined, isUsable && !(edited && pairs))
   const pair = edited === 'new' ? undefined : (pairs?.find(({ id }) => id === edited?.id) ?? edited)
   const editedId = draftId(pair?.id)
   const follow = async (change: Promise<boolean>) => {
