@@ -116,6 +116,15 @@ test.each([
   leave()
 })
 
+test('a punch that is made on a computer shows while the page is open', async () => {
+  const { clock, clocking, leave, loaded, state } = setUp()
+  await loaded()
+  state.punches.push(nine)
+  await clock.advance(60_000)
+  await vi.waitFor(() => expect(clocking.snapshot().overview?.me?.next?.kind).toBe('out'))
+  leave()
+})
+
 test('a new working day comes by itself, and no punch means something else than its button says', async () => {
   const { clock, clocking, count, leave, loaded, state } = setUp()
   await loaded()

@@ -1,5 +1,4 @@
 import { tr } from '#i18n/locale.ts'
-import { onPageSeen } from '#platform/appLifecycle.ts'
 import { type Clock, inTime, systemClock } from '#platform/clock.ts'
 import { geolocation } from '#platform/plugins/geolocation.ts'
 import { lightImpact } from '#platform/plugins/haptics.ts'
@@ -7,6 +6,7 @@ import { emit } from '#shared/events.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
+import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { attendanceDayOf } from '../attendanceDay.ts'
@@ -124,12 +124,12 @@ export class Clocking extends Store<ClockingView> {
 
   protected override whileHeard() {
     this.#isSeen = true
-    this.#renew()
+    const polling = new VisiblePolling(this.#renew, minuteMs, { clock: this.#clock })
+    polling.start()
     const stops = [
+      () => polling.stop(),
       this.organisation.onChanged(this.reload),
       this.organisation.ctl.onStatus(() => void (this.snapshot().error && this.reload())),
-      onPageSeen(this.#renew),
-      this.#clock.every(minuteMs, this.#keepUp),
       this.#clock.every(reminderMs, this.#remindOnce),
     ]
     return () => {
@@ -227,16 +227,10 @@ export class Clocking extends Store<ClockingView> {
   /** A phone's clock may be wrong, and the relay name another day for ever: only the phone's own days are compared. */
   #isPast = () => this.snapshot().overview !== undefined && this.#loadedOn !== this.#today()
 
+  /** Nobody tells of a punch that was made on a computer, nor that a new working day has begun. */
   #renew = () => {
     this.change({ isPast: this.#isPast() })
-    void this.reload()
-  }
-
-  /** A new working day begins while the page is open. */
-  #keepUp = () => {
-    const { error, isPunching, overview } = this.snapshot()
-    const isOver = overview && (this.#isPast() || this.#day() !== this.#today())
-    if (!isPunching && (error || isOver)) this.#renew()
+    return this.reload()
   }
 
   #remindOnce = () => {
