@@ -65,6 +65,14 @@ test('a folder that is being made when the choice is confirmed becomes the chose
   expect(onCancel).toHaveBeenCalledOnce()
 })
 
+test('what was saved on the computer meanwhile is there when the phone is looked at again', async () => {
+  const { answers } = await open({ browseOnly: true })
+  await expect.element(page.getByText('a.txt')).toBeVisible()
+  answers['fs.list'] = () => ({ path: '/home', parent: '/', entries: [{ name: '报价.pdf', dir: false }] })
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(page.getByText('报价.pdf')).toBeVisible()
+})
+
 test('nothing is chosen any more by somebody who left while the folder was being made', async () => {
   const { answers, command, onStart, unmount } = await open({ pickLabel: '选这里' })
   let answer = (_: unknown) => {}

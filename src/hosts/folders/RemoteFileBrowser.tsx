@@ -11,6 +11,7 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { useTransferQuestion } from '../useTransferQuestion.ts'
 import { DeleteEntrySheet } from './DeleteEntrySheet.tsx'
 import { FolderList } from './FolderList.tsx'
@@ -21,6 +22,8 @@ import { RemoteFolder } from './RemoteFolder.ts'
 import { ReplaceFileSheet } from './ReplaceFileSheet.tsx'
 import { Transfers } from './Transfers.ts'
 import { TransferToast } from './TransferToast.tsx'
+
+const refreshMs = 30_000
 
 interface Props {
   ctl: MultiNodeController
@@ -78,6 +81,8 @@ function FolderPage(props: Props & { host: string }) {
     if (isThere) folder.retry()
   }, [folder, isThere])
   useRetries(isThere && !listing && error !== undefined, () => folder.retry())
+  // What couldn't be deleted stays told until the user goes on.
+  useVisiblePolling(() => folder.refresh(), refreshMs, isThere && error?.isUnread !== false)
 
   const open = (wanted: string) => {
     setNewName(undefined)
