@@ -87,7 +87,9 @@ export function focusPage(page: HTMLElement, isInSight = true) {
   const giveBack = rememberFocus(page)
   if (isInSight && !page.contains(document.activeElement) && !isTypingElsewhere(page)) {
     const named = page.querySelector<HTMLElement>('[role="dialog"][tabindex], [role="region"][tabindex]')
-    ;(named ?? page).focus({ preventScroll: true })
+    // By itself WebKit forgets here that somebody goes by keys.
+    const focusVisible = openers.get(page)?.isVisible || undefined
+    ;(named ?? page).focus({ preventScroll: true, focusVisible })
   }
   // What lies beneath comes to light with the same change, unless another page takes the focus with it.
   return () => queueMicrotask(() => document.activeElement === document.body && giveBack())
