@@ -21,12 +21,18 @@ test('a screen that does not arrive says so in its own place, and comes with ano
   await expect.element(page.getByRole('textbox')).toHaveValue('typed')
 })
 
-test('it comes by itself with the network', async () => {
+test.each([
+  ['with the network', () => window.dispatchEvent(new Event('online'))],
+  ['after a while', () => vi.advanceTimersByTimeAsync(15_000)],
+])('it comes by itself %s', async (_, happen) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const load = vi.fn(async () => Hello).mockRejectedValueOnce(new TypeError('Failed to fetch'))
   const screen = new FetchedScreen(load)
   const page = await render(<Fetched screen={screen} name="Mia" />)
+  await vi.advanceTimersByTimeAsync(3000)
   await expect.element(page.getByRole('alert')).toBeVisible()
-  window.dispatchEvent(new Event('online'))
+  await happen()
+  vi.useRealTimers()
   await expect.element(page.getByText('Hello Mia')).toBeVisible()
 })
 

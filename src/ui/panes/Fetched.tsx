@@ -2,6 +2,7 @@ import { type ComponentType, type ReactNode, useEffect, useSyncExternalStore } f
 import { useTr } from '#i18n/locale.ts'
 import { FetchedOnce } from '#shared/onFirstUse.ts'
 import { EmptyState, ErrorState } from '../kit/EmptyState.tsx'
+import { useRetries } from '../useRetries.ts'
 
 /** A screen whose code is fetched when it is first drawn, or ahead. */
 export class FetchedScreen<ScreenProps extends object> extends FetchedOnce<ComponentType<ScreenProps>> {}
@@ -45,6 +46,7 @@ export function MissingScreen<ScreenProps extends object>({
 }) {
   const tr = useTr()
   const { isOutdated, isRetrying } = useSyncExternalStore(screen.subscribe, screen.snapshot)
+  useRetries(!isOutdated, screen.prepare)
   if (isOutdated) {
     const action = { label: tr('重新加载页面'), onClick: () => location.reload() }
     return <EmptyState scene="message" text={tr('应用已更新，重新加载后就能打开')} action={action} />
