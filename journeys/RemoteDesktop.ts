@@ -1,6 +1,6 @@
 import type { CDPSession, Page } from '@playwright/test'
 import type { Sandbox } from '../sandbox/server.ts'
-import { expect } from './fixture.ts'
+import { endInWebKit, expect } from './fixture.ts'
 
 type Place = readonly [x: number, y: number]
 
@@ -29,6 +29,7 @@ export class RemoteDesktop {
   }
 
   async open() {
+    await endInWebKit(this.page, 'direct connections')
     await this.page.getByRole('button', { name: '电脑操作 · Studio Mac' }).click()
     await this.page.getByRole('menuitem', { name: '远程桌面' }).click()
     await this.expectConnected()

@@ -5,7 +5,7 @@ import { chatsOf } from '../sandbox/services/messaging/Chats.ts'
 import { momentsOf } from '../sandbox/services/moments/Moments.ts'
 import type { Phone } from '../sandbox/shell/page/Phone.ts'
 import { Conversation } from './Conversation.ts'
-import { expect, signIn, test } from './fixture.ts'
+import { endInWebKit, expect, signIn, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -112,6 +112,8 @@ const events: Record<string, (phone: Iphone, place: Place) => Promise<unknown>> 
 for (const [event, play] of Object.entries(events))
   test(`what is chosen on a phone arrives once, though ${event}`, async ({ account, app: page, sandbox }) => {
     test.slow()
+    const isEnded = event.startsWith('the app ends')
+    if (isEnded) await endInWebKit(page, 'files in its databases')
     const start = sandbox.world.clock.now()
     const { control, world } = sandbox
     const me = account.username.toLowerCase()
@@ -203,7 +205,6 @@ for (const [event, play] of Object.entries(events))
       send: () => button(page, '发表').click(),
     }
     const assistant = new Conversation(page)
-    const isEnded = event.startsWith('the app ends')
     const task: Place = {
       sent: page.getByText(isEnded ? '正在处理 2 张图片…' : '带上这些'),
       async open() {
@@ -234,7 +235,7 @@ for (const [event, play] of Object.entries(events))
         await button(page, '切换到语音').click()
         await button(page, '按住说话').hover()
         await page.mouse.down()
-        await expect(page.getByRole('status').getByText('0:01')).toBeVisible()
+        await expect(page.getByRole('status').getByText(/^0:(?!00)/)).toBeVisible()
       },
       send: () => page.mouse.up(),
       // The phone may not have had it whole by then: it waits to be sent by hand.
@@ -263,7 +264,12 @@ for (const [event, play] of Object.entries(events))
         .map(({ images, text }) => [text, ...images.map(({ file }) => nameOf(file))])
     await expect
       .poll(() => sentTo(friend))
-      .toEqual(['photo-4.mp4', 'photo-3.png', '海边', ...(isSpoken ? ['语音.webm'] : [])])
+      .toEqual([
+        'photo-4.mp4',
+        'photo-3.png',
+        '海边',
+        ...(isSpoken ? [expect.stringMatching(/^语音\.(m4a|webm)$/)] : []),
+      ])
     await expect
       .poll(() => sentTo(colleague))
       .toEqual(['谢谢', '整理一下', '账.txt', 'photo-4.mp4', 'photo-2.jpg'])

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './fixture.ts'
+import { endInWebKit, expect, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
 
 const lin = { username: 'lin', password: 'sandbox-lin' }
@@ -44,6 +44,7 @@ test('a friend helps on a computer only after he agreed, until one of the two en
     }
   })
 
+  await endInWebKit(signedIn, 'direct connections')
   await ask(signedIn, /申请控制对方/)
   await answer(friend)
   await friend.getByRole('button', { name: '同意并共享电脑' }).click()

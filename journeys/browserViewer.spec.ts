@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Sandbox } from '../sandbox/server.ts'
 import { Conversation } from './Conversation.ts'
-import { expect, test } from './fixture.ts'
+import { endInWebKit, expect, test } from './fixture.ts'
 
 interface ViewedPage {
   url: string
@@ -20,6 +20,7 @@ function browserOf(sandbox: Sandbox, { username }: { username: string }) {
 }
 
 async function openBrowser(page: Page) {
+  await endInWebKit(page, 'direct connections')
   await new Conversation(page).open()
   await page.getByRole('button', { name: '更多', exact: true }).first().click()
   await page.getByRole('menuitem', { name: '浏览器' }).click()

@@ -53,7 +53,6 @@ test('a call goes on in its bubble and beside another window, and is saved once'
   app,
   sandbox,
   account,
-  context,
 }) => {
   const calls = new Calls(sandbox, account)
   await signIn(app, account, { remember: true })
@@ -65,7 +64,7 @@ test('a call goes on in its bubble and beside another window, and is saved once'
   await expect(chat.message('写到一半').first()).toBeVisible()
 
   await signInKept(app)
-  const other = await context.newPage()
+  const other = await app.context().newPage()
   await other.goto(sandbox.url)
   await expect(other.getByRole('navigation')).toBeVisible()
   // The other window has looked at the calls that an earlier start might have left.

@@ -6,11 +6,11 @@ import { RemoteDesktop } from './RemoteDesktop.ts'
 test('what somebody does all over the app while the network is gone is done once it is back', async ({
   signedIn: page,
   account,
-  context,
   sandbox,
 }) => {
   test.slow()
   const about = { account: account.username }
+  const context = page.context()
   const { conv } = sandbox.control({ action: 'group', ...about, title: '徒步', members: ['lin'] }) as {
     conv: string
   }

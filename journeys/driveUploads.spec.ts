@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Page } from '@playwright/test'
-import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
+import { endInWebKit, expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
 const pieceBytes = 100_000
 const fileOf = (name: string, pieces: number) => ({
@@ -43,6 +43,7 @@ test('a video that broke off goes on by itself after a reload, with what is miss
   await expect(page.getByRole('alert')).toHaveText(/^块 \d HTTP 403$/)
   order('hinder', { request: 'POST /app/drive/upload/bin', times: 0 })
 
+  await endInWebKit(page, 'files in its databases')
   await reloadSignedIn(page)
   await openDrive(page)
   await expect(page.getByRole('button', { name: /开业\.mp4/ }).first()).toBeVisible()

@@ -83,6 +83,12 @@ export const test = base.extend<Fixtures, { sandbox: Sandbox }>({
 
 export { expect }
 
+/** Ends a journey in WebKit, the engine of iPhones, before it comes to what the engine lacks on a computer. */
+export async function endInWebKit(page: Page, lacking: string) {
+  const engine = await page.evaluate(() => navigator.userAgent)
+  test.skip(!engine.includes('Chrome'), `WebKit has no ${lacking} here`)
+}
+
 /** With `remember` the next start of the app brings the sign-in back. */
 export async function signIn(page: Page, { username, password }: Account, { remember = false } = {}) {
   await page.getByRole('radio', { name: '账号密码' }).click()

@@ -82,7 +82,7 @@ test('whose colleague is asked for help while the app is away is notified, and a
       const notices = phone.calls.filter(({ method }) => method === 'notify').map(({ request }) => request)
       return notices.find(({ title }) => title === '有人想请你的 AI 同事帮忙')
     })
-  await expect.poll(notice).toBeDefined()
+  await expect.poll(notice).toBeTruthy()
   const { route } = (await notice())!
   await app.evaluate(
     (route) => (window as unknown as { phone: PlayedPhone }).phone.setOption('route', route),

@@ -95,7 +95,7 @@ test('whoever is cut off hears what became of it, and goes on', async ({ signedI
   // What was translated is heard first.
   await expect(english).toBeEnabled()
   await hold('Three')
-  await signedIn.goBack()
+  await signedIn.evaluate(() => history.back())
   await signedIn.mouse.up()
   await button(signedIn, /^同声传译/).click()
   await expect(signedIn.getByText('Three').first()).toBeVisible()

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { Conversation } from './Conversation.ts'
-import { test as everywhere, expect, signIn } from './fixture.ts'
+import { endInWebKit, test as everywhere, expect, signIn } from './fixture.ts'
 
 /** Somebody at a desk who works with keys alone, and is never left without a place to go on from. */
 class Keys {
@@ -12,6 +12,7 @@ class Keys {
 
   /** Walks on until it is there. */
   async to(target: Locator, step: 'Tab' | 'Shift+Tab' | 'ArrowDown' | 'ArrowRight' = 'Tab') {
+    await endInWebKit(this.page, 'handles of elements')
     await expect(target).toBeVisible()
     // Found once: looking for a name again at each step takes many times as long as the step.
     const found = (await target.elementHandle())!

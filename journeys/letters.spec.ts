@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './fixture.ts'
+import { endInWebKit, expect, signIn, test } from './fixture.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true })
@@ -25,7 +25,6 @@ const confirmSending = (page: Page) =>
 test('mails are read without a risk, and each that is written leaves once, from its own account', async ({
   account,
   app: page,
-  context,
   sandbox,
 }) => {
   const order = (action: string, fields: object) => sandbox.control({ action, ...fields })
@@ -54,25 +53,10 @@ test('mails are read without a risk, and each that is written leaves once, from 
 
   await showAccount(page, own)
 
-  const letter = page.getByTitle('邮件正文')
-  await test.step('a letter fetches its pictures when asked to, and its links open beside it', async () => {
-    const before = images()
-    await page.getByRole('button', { name: /青桐月报 第 1 期/ }).click()
-    const link = page.getByRole('link', { name: '书单' })
-    await expect(link).toBeVisible()
-    expect(images()).toBe(before)
-    await button(page, '加载远程图片').click()
-    await expect(letter.contentFrame().getByRole('img').first()).toBeVisible()
-    const opened = context.waitForEvent('page')
-    await link.click()
-    await (await opened).close()
-    await expect(letter.contentFrame().getByText('新办公室、三个项目')).toBeVisible()
-    await button(page, '邮箱').click()
-  })
-
+  const letter = page.frameLocator('iframe[title="邮件正文"]')
   await test.step('two megabytes of open tags don’t stop anything', async () => {
     await page.getByRole('button', { name: /Two megabytes of open tags/ }).click()
-    await expect(letter.contentFrame().getByText('Still here')).toBeVisible()
+    await expect(letter.getByText('Still here')).toBeVisible()
     await button(page, '邮箱').click()
   })
 
@@ -114,8 +98,8 @@ test('mails are read without a risk, and each that is written leaves once, from 
   })
 
   await test.step('a phone that takes itself for offline while the relay answers sends all the same', async () => {
-    await page.evaluate(() =>
-      Object.defineProperty(navigator, 'onLine', { value: false, configurable: true }),
+    await page.evaluate(
+      () => void Object.defineProperty(navigator, 'onLine', { value: false, configurable: true }),
     )
     await write(page, 'lin@163.com', '周一七点')
     await button(page, '发送').click()
@@ -137,6 +121,22 @@ test('mails are read without a risk, and each that is written leaves once, from 
     await button(page, '写邮件').click()
     await expect(field(page, '主题')).toHaveValue('')
     await button(page, '取消').click()
+  })
+
+  await test.step('a letter fetches its pictures when asked to, and its links open beside it', async () => {
+    const before = images()
+    await page.getByRole('button', { name: /青桐月报 第 1 期/ }).click()
+    const link = page.getByRole('link', { name: '书单' })
+    await expect(link).toBeVisible()
+    expect(images()).toBe(before)
+    await button(page, '加载远程图片').click()
+    await expect(letter.getByRole('img').first()).toBeVisible()
+    await endInWebKit(page, 'event for new tabs')
+    const opened = page.waitForEvent('popup')
+    await link.click()
+    await (await opened).close()
+    await expect(letter.getByText('新办公室、三个项目')).toBeVisible()
+    await button(page, '邮箱').click()
   })
 
   await test.step('what was begun in an account that is gone doesn’t leave from another one', async () => {

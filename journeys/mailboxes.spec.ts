@@ -3,7 +3,7 @@ import { expect, signIn, test } from './fixture.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
-const shown = (page: Page) => button(page, '切换邮箱').innerText()
+const shown = (page: Page) => button(page, '切换邮箱').textContent()
 
 async function openMail(page: Page) {
   await page.getByRole('navigation').getByRole('button', { name: '我的' }).click()

@@ -101,14 +101,20 @@ test('whoever reads on from what a search has found comes to the newest message,
   await expect(chats.message('第一章的问题')).toBeInViewport()
   const box = (await chats.message('第一章的问题').boundingBox())!
   await page.mouse.move(box.x + 40, box.y + 10)
+  // WebKit's driver scrolls by what a turn of the wheel has more than the last one.
+  let turn = 0
+  const readOn = () => {
+    turn += 2000
+    return page.mouse.wheel(0, turn)
+  }
   await expect(async () => {
-    await page.mouse.wheel(0, 2000)
+    await readOn()
     await expect(chats.message('周五见')).toBeInViewport({ timeout: 200 })
   }).toPass()
   const places = await chats.thread.evaluateAll((rows) => rows.map((row) => Number(row.dataset.seq)))
   expect(places).toEqual(Array.from(places, (_, at) => places[0]! + at))
   await expect(page.getByRole('button', { name: '回到最新消息' })).toHaveCount(0)
-  await page.mouse.wheel(0, 2000)
+  await readOn()
   write('周六也行')
   await expect(chats.message('周六也行')).toBeInViewport()
 })

@@ -7,6 +7,8 @@ const card = (page: Page, title: string) =>
 const folder = (page: Page, name: string, count: number) => button(page, `${name} ${count}`)
 const text = (page: Page) => page.getByRole('textbox', { name: '笔记正文' })
 
+const back = (page: Page) => page.evaluate(() => history.back())
+
 async function openNotebook(page: Page) {
   await page.getByRole('navigation').getByRole('button', { name: /^我的/ }).click()
   await button(page, '个人笔记').click()
@@ -47,7 +49,7 @@ test('notes are put in order, and found again', async ({ app: page, account, san
     await page.getByRole('button', { name: /^移动笔记位置/ }).click()
     await page.getByRole('dialog').getByRole('button', { name: '例会 工作/例会' }).click()
     await expect(page.getByText('已移至「工作/例会」')).toBeVisible()
-    await page.goBack()
+    await back(page)
     await expect(folder(page, '工作', 2)).toBeVisible()
     await expect(folder(page, '例会', 1)).toBeVisible()
     await button(page, '管理文件夹 工作').click()
@@ -81,9 +83,9 @@ test('notes are put in order, and found again', async ({ app: page, account, san
     await expect(card(page, '新品')).toHaveCount(0)
     await search.press('Enter')
     await expect(page.getByRole('textbox', { name: '标题' })).toHaveValue('周会')
-    await page.goBack()
+    await back(page)
     await expect(page.getByRole('textbox', { name: '标题' })).toBeHidden()
-    await page.goBack()
+    await back(page)
     await expect(search).toHaveValue('')
   })
 
@@ -135,7 +137,7 @@ test('notes lead to each other, come back as they were, and are left step by ste
     await button(page, '双链图谱').click()
     await page.getByRole('button', { name: /^不存在/ }).click()
     await expect(page.getByRole('textbox', { name: '标题' })).toHaveValue('不存在')
-    await page.goBack()
+    await back(page)
   })
 
   await test.step('an old version comes back, and the newer one after it', async () => {
@@ -161,18 +163,18 @@ test('notes lead to each other, come back as they were, and are left step by ste
 
   await test.step('Back closes the sheet, the details, the note, the search and the notebook', async () => {
     await button(page, '更多操作').click()
-    await page.goBack()
+    await back(page)
     await expect(page.getByRole('dialog')).toHaveCount(0)
-    await page.goBack()
+    await back(page)
     await page.getByRole('searchbox').fill('新品')
     await expect(card(page, '周会')).toBeVisible()
     await button(page, '新建文件夹').click()
-    await page.goBack()
+    await back(page)
     await expect(page.getByRole('dialog')).toHaveCount(0)
     await expect(page.getByRole('searchbox')).toHaveValue('新品')
-    await page.goBack()
+    await back(page)
     await expect(page.getByRole('searchbox')).toHaveValue('')
-    await page.goBack()
+    await back(page)
     await expect(button(page, '个人笔记')).toBeVisible()
   })
 })

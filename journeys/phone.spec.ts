@@ -21,7 +21,7 @@ test('in a phone’s shell the sign-in outlives the app, and Back closes what is
   account,
   sandbox,
 }) => {
-  const whole = await app.request.get(`${sandbox.url}/?shell=android`)
+  const whole = await fetch(`${sandbox.url}/?shell=android`)
   expect(await whole.text()).toContain('</html>')
   await app.goto(`${sandbox.url}/?shell=android`)
   await app.getByRole('button', { name: '同意', exact: true }).click()

@@ -4,7 +4,7 @@ import { assistantOf } from '../sandbox/assistant/assistantOf.ts'
 import type { Sandbox } from '../sandbox/server.ts'
 import { relayFilesOf } from '../sandbox/services/files/relayFiles.ts'
 import { phonesOf } from '../sandbox/services/remote/phones/phones.ts'
-import { expect, signIn, test } from './fixture.ts'
+import { endInWebKit, expect, signIn, test } from './fixture.ts'
 
 type Account = Parameters<typeof signIn>[1]
 
@@ -108,6 +108,7 @@ test('a page of the computerâ€™s development server works on the phone, and canâ
   await app.getByRole('button', { name: 'localhost:3000' }).click()
 
   const page = app.frameLocator('iframe[title="web preview"]')
+  await endInWebKit(app, 'secure cookies without TLS')
   await page.getByLabel('Note').fill('milk & honey')
   await page.getByRole('button', { name: 'Add' }).click()
   await expect(page.getByRole('listitem')).toHaveText('milk & honey')

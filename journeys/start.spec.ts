@@ -152,7 +152,8 @@ test('Back closes what is open, and leaves the page when nothing is', async ({ s
   // The second of two quick ones comes before the app knows of the first.
   await signedIn.evaluate(() => {
     history.back()
-    history.back()
+    // WebKit takes two in one go for one.
+    setTimeout(() => history.back())
   })
   await expect(sheet).toBeHidden()
   await expect(appearance).toBeHidden()

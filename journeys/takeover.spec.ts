@@ -3,7 +3,8 @@ import { Conversation } from './Conversation.ts'
 import { expect, reloadSignedIn, signIn, storedBy, test } from './fixture.ts'
 
 /** All that the browser keeps for the app, and the page itself. */
-const keptBy = async (page: Page) => (await storedBy(page)) + (await page.content())
+const keptBy = async (page: Page) =>
+  (await storedBy(page)) + (await page.evaluate(() => document.documentElement.outerHTML))
 
 test('a private value reaches the assistant and leaves no trace on the phone', async ({
   app: page,

@@ -3,7 +3,6 @@ import { Messenger } from './Messenger.ts'
 
 test('who is at work leads to what they work on, and a lost connection ends no work', async ({
   account: { username },
-  context,
   sandbox,
   signedIn,
 }) => {
@@ -21,6 +20,7 @@ test('who is at work leads to what they work on, and a lost connection ends no w
   await expect(cards.filter({ hasText: '机器人' })).toBeInViewport()
 
   const count = await cards.count()
+  const context = signedIn.context()
   await context.setOffline(true)
   await expect(signedIn.getByText('暂时无法读取活动').first()).toBeVisible()
   await expect(cards).toHaveCount(count)

@@ -1,3 +1,6 @@
+import corridor from '../../../computer/corridor.mp4?inline'
+import { fromBase64 } from '../bytes.ts'
+
 const side = 64
 /** After so many points the reader of a GIF would expect longer codes. */
 const mostCodes = 126
@@ -31,40 +34,15 @@ const ascii = (text: string) => [...text].map((letter) => letter.charCodeAt(0))
 /** Codes of 8 bits, which is one more than the 128 colours need. */
 const packed = (codes: readonly number[]) => codes
 
-/** Films a ball that crosses the picture, once: it takes as long as it lasts. */
-export function film(): Promise<Blob> {
-  filmed ??= record()
-  return filmed
-}
-
-export const filmMs = 2000
-export const filmSize = { w: 640, h: 360 }
+export const filmMs = 3967
+export const filmSize = { w: 320, h: 180 }
 let filmed: Promise<Blob> | undefined
 
-async function record(): Promise<Blob> {
-  const canvas = Object.assign(document.createElement('canvas'), { width: filmSize.w, height: filmSize.h })
-  const pen = canvas.getContext('2d')!
-  const type = ['video/mp4', 'video/webm'].find((known) => MediaRecorder.isTypeSupported(known))!
-  const recorder = new MediaRecorder(canvas.captureStream(30), { mimeType: type })
-  const pieces: Blob[] = []
-  recorder.ondataavailable = ({ data }) => pieces.push(data)
-  const ended = new Promise((resolve) => {
-    recorder.onstop = resolve
+/** A few seconds of a corridor. The first time the phone is slow to hand them out. */
+export function film(): Promise<Blob> {
+  filmed ??= new Promise((resolve) => {
+    const bytes = fromBase64(corridor.slice(corridor.indexOf(',') + 1))
+    setTimeout(resolve, 2000, new Blob([bytes], { type: 'video/mp4' }))
   })
-  recorder.start()
-  const start = performance.now()
-  for (let ms = 0; ms < filmMs; ms = performance.now() - start) {
-    pen.fillStyle = '#3e6f87'
-    pen.fillRect(0, 0, canvas.width, canvas.height)
-    pen.fillStyle = '#fbe0ae'
-    pen.beginPath()
-    pen.arc((canvas.width * ms) / filmMs, canvas.height / 2, 50, 0, 7)
-    pen.fill()
-    await new Promise((resolve) => setTimeout(resolve, 30))
-  }
-  recorder.stop()
-  await ended
-  const whole = new Blob(pieces, { type })
-  // A busy computer may have kept no picture of it.
-  return whole.size > 0 ? whole : record()
+  return filmed
 }

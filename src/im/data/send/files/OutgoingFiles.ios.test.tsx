@@ -73,7 +73,7 @@ test('a video that was picked before the app ended is sent with a picture of it'
   const relay = vi.fn(async () => ({ status: 200, body: { id: 'f-1' } }))
   const auth = () => ({ base: 'https://relay.example.org', token: 'token' })
   const sent = await uploadVideoPoster(pick('video'), auth, relay)
-  expect(sent).toMatchObject({ thumb: 'f-1', width: 640, height: 360 })
+  expect(sent).toMatchObject({ thumb: 'f-1', width: 320, height: 180 })
 })
 
 test('what was chosen before the app ended is seen again beside the words', async () => {
