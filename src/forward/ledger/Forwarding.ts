@@ -6,6 +6,7 @@ import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { ForwardLedger } from './ForwardLedger.ts'
 import { forwardTrouble } from './forwardReplies.ts'
 import { noteForward } from './missedForwards.ts'
+import { noteForOthers } from './noteForOthers.ts'
 
 interface Part {
   path: string
@@ -55,7 +56,8 @@ export class Forwarding {
     const { base } = this.checkSignIn()
     // The next start may find another region of the same relay.
     const what = [me, relayServiceOf(base) ?? base, ...key] as const
-    const reply = await this.#ledger.send(what, body, (body) => askRelay(ctl, 'POST', path, { body }))
+    const told = isNote ? await noteForOthers(ctl, body) : body
+    const reply = await this.#ledger.send(what, told, (body) => askRelay(ctl, 'POST', path, { body }))
     const trouble = forwardTrouble(reply, isNote ? tr('发送失败') : tr('转发失败'), tr)
     if (trouble !== undefined) throw new Error(trouble)
   }

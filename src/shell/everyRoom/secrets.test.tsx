@@ -47,6 +47,14 @@ const groupWithLin: Opens = async (room) => {
   return chatTab(room)
 }
 
+/** One that the user leads, and may write for. */
+const ownGroup: Opens = async (room) => {
+  const { username = '' } = room.ctl
+  const { conv } = await room.control('group', { account: 'lin', title: '读书会', members: [username] })
+  await room.order('message', { from: 'lin', conv, text: '第一章' })
+  return chatTab(room)
+}
+
 const said = {
   seq: 1,
   id: 'm',
@@ -111,6 +119,46 @@ const ways: Record<string, Way> = {
     open: groupWorkbench(),
     steps: [/^任务/, /^盘点库存/, ['完成回复', `@${remark} 都在`], '完成'],
     told: '@林夏 都在',
+  },
+  'an "@" in what goes with several tasks': {
+    open: groupWorkbench(),
+    steps: [
+      ...[/^任务/, '批量委派', /订下周的会议室/, /^指定 AI 同事/, /小满/],
+      ...[['补充说明（可选）', `@${remark} 有钥匙`] as const, '委派 1 项任务'],
+    ],
+    told: '@林夏 有钥匙',
+  },
+  'an "@" in a result': {
+    open: groupWorkbench(),
+    steps: [/^成果/, '新建成果', ['正文', `@${remark} 开场`], '保存'],
+    told: '@林夏 开场',
+  },
+  'an "@" in the announcement of a group': {
+    open: ownGroup,
+    steps: [/^读书会/, '群设置', /^群公告/, '编辑', ['群公告', `@${remark} 带书`], '发布'],
+    told: '@林夏 带书',
+  },
+  'an "@" in the name of a group': {
+    open: ownGroup,
+    steps: [/^读书会/, '群设置', /^群聊名称/, ['群聊名称', `听 @${remark} 读书`], enterIn('群聊名称')],
+    told: '听 @林夏 读书',
+  },
+  'an "@" in what a group has to do': {
+    open: groupWithLin,
+    steps: [
+      /^夜骑/,
+      () => page.getByRole('button', { name: '更多' }).first().click(),
+      ...['群待办', ['加一条待办…', `@${remark} 订桌`] as const, '添加'],
+    ],
+    told: '@林夏 订桌',
+  },
+  'an "@" in the words that go along with something': {
+    open: async (room) => {
+      await groupWithLin(room)
+      return (close) => <ForwardSheet ctl={room.ctl} payload={{ origin: '', text: '路线' }} onClose={close} />
+    },
+    steps: [/^夜骑/, ['给这条加句话(选填)', `@${remark} 看看`], /^发送/],
+    told: '@林夏 看看',
   },
   'a record of a chat': {
     open: chatWithLin,

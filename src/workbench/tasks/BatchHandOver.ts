@@ -5,6 +5,7 @@ import { Over } from '#ui/layers/Over.tsx'
 import { keptNotesOf } from '../discussion/KeptNotes.ts'
 import { mayReach } from '../discussion/mayReach.ts'
 import type { GroupRosterEntry } from '../people/groupRosterLoader.ts'
+import { textForOthers } from '../people/mentionIdentity.ts'
 import { peopleOf } from '../people/People.ts'
 import { batchAssignMax, type WorkbenchTask } from '../records/task.ts'
 import { navigationOf } from '../screen/Navigation.ts'
@@ -132,7 +133,7 @@ export class BatchHandOver extends Store<View> {
   /** Those that were on screen, as they were then: what has changed since the relay refuses. */
   handOver = async (chosen = this.tasks()) => {
     const { colleague } = this.snapshot()
-    const note = keptNotesOf(this.workbench).get(batchNote)?.draft.trim()
+    const note = this.#note()
     if (chosen.length === 0 || !colleague || hasDonePart(chosen, colleague)) return
     await this.#send({
       op: 'batch_assign',
@@ -140,6 +141,11 @@ export class BatchHandOver extends Store<View> {
       assignee: { kind: 'ai', id: colleague },
       ...(note && { note }),
     })
+  }
+
+  #note() {
+    const { draft = '' } = keptNotesOf(this.workbench).get(batchNote) ?? {}
+    return textForOthers(draft.trim(), peopleOf(this.workbench).snapshot().members)
   }
 
   async #send(order: BatchOrder) {
@@ -164,7 +170,7 @@ export class BatchHandOver extends Store<View> {
   #done({ note, tasks }: BatchOrder) {
     // Also where the drawer was left meanwhile: nobody else is to be told this.
     const notes = keptNotesOf(this.workbench)
-    if (notes.get(batchNote)?.draft.trim() === note) notes.drop(batchNote)
+    if (this.#note() === note) notes.drop(batchNote)
     const isOver = this.snapshot().selected.every((id) => tasks.some((task) => task.id === id))
     if (isOver) this.end()
     else this.#look()

@@ -18,7 +18,7 @@ const longest = 500
 export function AnnouncementPage({ onBack }: ChatPageProps<'announcement'>) {
   const tr = useTr()
   const { forms } = useIm().messaging
-  const { group, info, mayEdit } = useGroup()
+  const { forMembers, group, info, mayEdit } = useGroup()
   const form = `announcement ${group.conv}`
   const published = info?.announcement ?? ''
   const [isEditing, setIsEditing] = useState(false)
@@ -37,14 +37,15 @@ export function AnnouncementPage({ onBack }: ChatPageProps<'announcement'>) {
     const newest = await group.loadGroupInfo()
     // Whoever writes over somebody else's words has read them.
     if (newest && ![published, sent].includes(newest.announcement)) return setIsSaving(false)
-    forms.keep(form, { text: typed, base, ...forms.get(form), sent: typed.trim() })
-    const problem = await group.publishAnnouncement(typed)
+    const told = forMembers(typed.trim())
+    forms.keep(form, { text: typed, base, ...forms.get(form), sent: told })
+    const problem = await group.publishAnnouncement(told)
     setIsSaving(false)
     tell(problem)
     if (problem !== undefined) return
     // What was typed on meanwhile changes the announcement that is now there.
     const { text = typed } = forms.get(form) ?? {}
-    if (text !== typed) return forms.keep(form, { text, base: typed.trim() })
+    if (text !== typed) return forms.keep(form, { text, base: told })
     forms.drop(form)
     setIsEditing(false)
   }

@@ -14,7 +14,7 @@ import { useRefusal } from './useRefusal.ts'
 export function GroupNameRow({ title }: { title: string }) {
   const tr = useTr()
   const { forms } = useIm().messaging
-  const { group, isOwner } = useGroup()
+  const { forMembers, group, isOwner } = useGroup()
   const form = `title ${group.conv}`
   const [typed, setTyped] = useState<string>()
   /** What stood there when the editor opened. */
@@ -26,7 +26,7 @@ export function GroupNameRow({ title }: { title: string }) {
     const name = typed.trim()
     if (!name || name === title) return cancel()
     isSaving.current = true
-    const problem = await group.renameGroupChat(name)
+    const problem = await group.renameGroupChat(forMembers(name))
     isSaving.current = false
     tell(problem)
     if (problem !== undefined) return

@@ -37,6 +37,7 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
   const nameOf = useReminded()
   const draft = todoDraftOf(todos, forms, signIn.me)
   const { due, isAdding, isPast, remind, repeat, text } = useStore(draft)
+  const { forMembers } = useGroup()
   const gone = useGone(remind)
   const dueTime = useOver()
   const isDueOpen = useStore(dueTime, ({ now }) => now !== undefined)
@@ -46,6 +47,8 @@ export function TodoForm({ todos }: { todos: GroupTodos }) {
     return true
   })
   const add = async () => {
+    const told = forMembers(text)
+    if (told !== text) draft.write(told)
     if (await draft.add()) setIsReminding(false)
   }
   return (

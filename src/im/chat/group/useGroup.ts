@@ -1,6 +1,7 @@
 import { sameAccount } from '#shared/account/names.ts'
 import { useStore } from '#ui/useStore.ts'
 import { groupRoleOf } from '../../data/groups/groupRecord.ts'
+import { textForGroup } from '../../data/outbox/finishMessage.ts'
 import { useIm } from '../../Im.ts'
 import { useConv } from '../ChatContext.ts'
 
@@ -24,5 +25,7 @@ export function useGroup() {
     /** Somebody may be removed. */
     mayRemove: role === 'owner' || role === 'admin' || hasOwnAgent,
     hasOwnAgent,
+    /** Words for its members, without the user's own names for them. */
+    forMembers: (text: string) => textForGroup(messaging, group.conv, text),
   }
 }

@@ -3,6 +3,7 @@ import { inTime } from '#platform/clock.ts'
 import { colleagueOfAccount, isGroupChat } from '#shared/im/conversationIds.ts'
 import { mentionedAccounts, mentionsForOthers, type Person } from '#shared/im/mentions.ts'
 import type { Group } from '../groups/Group.ts'
+import type { Messaging } from '../Messaging.ts'
 import type { MessagingSignIn } from '../MessagingSignIn.ts'
 import type { Surroundings } from '../surroundings.ts'
 import type { Threads } from '../threads/Threads.ts'
@@ -29,6 +30,13 @@ export function peopleOfGroup(
   const { info } = groupOf(conv).snapshot()
   return info && mentionable(mentionRoster(info, surroundings.peopleNames(signIn.ctl)))
 }
+
+/** What a group reads of the user's words, such as its announcement. Its people are loaded by then. */
+export const textForGroup = (
+  { groups, signIn, surroundings }: Pick<Messaging, 'groups' | 'signIn' | 'surroundings'>,
+  conv: string,
+  text: string,
+) => mentionsForOthers(text, peopleOfGroup({ groupOf: groups.of, signIn, surroundings }, conv) ?? [])
 
 /**
  * What a message says by the time it leaves: whom it mentions, and what of its quote wasn't withdrawn since. Nothing

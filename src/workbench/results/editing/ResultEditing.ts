@@ -1,4 +1,6 @@
 import { Over } from '#ui/layers/Over.tsx'
+import { textForOthers } from '../../people/mentionIdentity.ts'
+import { peopleOf } from '../../people/People.ts'
 import type { ResultOrder, WorkbenchResult } from '../../records/result.ts'
 import { homeOf, spaceScope } from '../../spaces/Spaces.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
@@ -36,7 +38,7 @@ export class ResultEditing {
         selection,
         kept: keptResultsOf(this.workbench),
         name,
-        write: (order) => write(this.#rehoused(order)),
+        write: (order) => write(this.#forGroup(this.#rehoused(order))),
         forgetNew,
         readNewest,
         readVersion,
@@ -60,6 +62,12 @@ export class ResultEditing {
     'workbenchId' in order && order.workbenchId
       ? { ...order, workbenchId: homeOf(this.workbench, order.workbenchId) }
       : order
+
+  #forGroup = (order: ResultOrder): ResultOrder => {
+    if (!('text' in order)) return order
+    const told = (text: string) => textForOthers(text, peopleOf(this.workbench).snapshot().members)
+    return { ...order, text: told(order.text), ...(order.title && { title: told(order.title) }) }
+  }
 }
 
 export const resultEditingOf = perWorkbench((workbench) => new ResultEditing(workbench))
