@@ -5,6 +5,7 @@ import type { Sandbox } from '../sandbox/server.ts'
 import { contentsOf } from '../sandbox/services/drive/contents.ts'
 import { relayFilesOf } from '../sandbox/services/files/relayFiles.ts'
 import { chatsOf } from '../sandbox/services/messaging/Chats.ts'
+import { favouritesOf } from '../sandbox/services/stickers/state.ts'
 import { Conversation } from './Conversation.ts'
 import { expect, test } from './fixture.ts'
 import { Messenger } from './Messenger.ts'
@@ -68,20 +69,19 @@ test('people get photos and films without the place, in whatever way they are se
     await arrived(false, false)
     for (const type of ['paste', 'drop']) {
       const bytes = [...sunset('jpg').buffer]
-      const given = await page.evaluateHandle((bytes) => {
-        const transfer = new DataTransfer()
-        transfer.items.add(new File([new Uint8Array(bytes)], '海.jpg', { type: 'image/jpeg' }))
-        return transfer
-      }, bytes)
-      if (type === 'drop') await chats.field.dispatchEvent('drop', { dataTransfer: given })
-      else
-        await chats.field.evaluate(
-          (field, clipboardData) =>
-            field.dispatchEvent(
-              new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
-            ),
-          given,
-        )
+      await chats.field.evaluate(
+        (field, { bytes, type }) => {
+          const given = new DataTransfer()
+          given.items.add(new File([new Uint8Array(bytes)], '海.jpg', { type: 'image/jpeg' }))
+          const common = { bubbles: true, cancelable: true }
+          field.dispatchEvent(
+            type === 'drop'
+              ? new DragEvent(type, { dataTransfer: given, ...common })
+              : new ClipboardEvent(type, { clipboardData: given, ...common }),
+          )
+        },
+        { bytes, type },
+      )
       await chats.field.press('Enter')
       await arrived(false)
     }
@@ -171,7 +171,7 @@ test('a film that an assistant has shown reaches a friend without the place', as
   expect([name, bytes.includes('Sunset'), tellsPlace(bytes)]).toEqual(['门店走廊.mp4', true, false])
 })
 
-test('a photo that a colleague has sent to a chat is forwarded without the place', async ({
+test('a photo that a colleague has sent to a chat is forwarded, or kept as a sticker, without the place', async ({
   signedIn: page,
   account,
   sandbox: { control, world },
@@ -187,7 +187,7 @@ test('a photo that a colleague has sent to a chat is forwarded without the place
   await chats.open(/^夜骑/)
   const sheet = page.getByRole('dialog', { name: '转发给' })
   const forward = async (how: string) => {
-    await chats.thread.last().locator('img').last().click({ button: 'right' })
+    await chats.thread.last().locator('[data-bubble]').press('Enter')
     const actions = page.getByRole('dialog', { name: '消息操作' })
     await actions.getByRole('button', { name: '更多' }).click()
     await actions.getByRole('button', { name: '多选' }).click()
@@ -205,6 +205,12 @@ test('a photo that a colleague has sent to a chat is forwarded without the place
   const sent = JSON.parse(messages.at(-1)!.body)
   const { bytes } = relayFilesOf(world).find(sent.fileId)!
   expect([sent.name, bytes.includes('Sunset'), tellsPlace(bytes)]).toEqual(['海边.jpg', true, false])
+  await chats.thread.last().locator('[data-bubble]').press('Enter')
+  await page.getByRole('dialog', { name: '消息操作' }).getByRole('button', { name: '更多' }).click()
+  await page.getByRole('button', { name: '收藏为表情' }).click()
+  await expect(page.getByText('已收藏为表情')).toBeVisible()
+  const sticker = relayFilesOf(world).find(favouritesOf(owner).files[0]!)!.bytes
+  expect([sticker.includes('Sunset'), tellsPlace(sticker)]).toEqual([true, false])
 })
 
 test('a claim has its photos without the place', async ({ onAnotherPhone, sandbox }) => {

@@ -1,3 +1,4 @@
+import { ContentFiles } from '#forward/content/ContentFiles.ts'
 import { tr } from '#i18n/locale.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
@@ -95,7 +96,12 @@ export class MessageActs {
 
   keepAsSticker = async () => {
     const { notice, signIn } = this.visit.messaging
-    const reply = await askTwice(signIn, '/app/im/favs', { fileId: parseFileBody(this.message.body)?.fileId })
+    const { fileId = '', name = '' } = parseFileBody(this.message.body) ?? {}
+    const files = new ContentFiles(this.im.ctl, undefined, { origin: '', text: '' })
+    // Whoever gets it later isn't to learn where it was taken.
+    const sticker = await files.forPeople(fileId, name).catch(() => undefined)
+    if (sticker === undefined) return notice.showImNotice(tr('收藏失败'))
+    const reply = await askTwice(signIn, '/app/im/favs', { fileId: sticker })
     if (!reply) return
     if (!reply.ok) return notice.showImNotice(reply.error || tr('收藏失败'))
     notice.showImNotice(tr(reply.ok.added === false ? '已经在收藏里了' : '已收藏为表情'))
