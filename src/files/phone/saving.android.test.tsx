@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { blobToBase64 } from '#shared/text/base64.ts'
 import { playPhone } from '../../../sandbox/shell/page/playPhone.ts'
 import { Refusal } from '../../../sandbox/shell/page/plugin.ts'
+import sunset from '../place/samples/sunset.jpg?url'
 
 const phone = playPhone('android', '?sdk=34')
 const { saveToDevice } = await import('./saveToDevice.ts')
@@ -117,6 +119,21 @@ test('two files of one name are shared apart, and a dismissed sheet is no failur
   await other
   const files = cached().map((folder) => textAt(phone.disk.within('CACHE', `${folder}/same.txt`)!))
   expect((await Promise.all(files)).sort()).toEqual(['one', 'two'])
+})
+
+test('a photo that was saved is shared without the place where it was taken', async () => {
+  const photo = await (await fetch(sunset)).blob()
+  const staging = openCacheStaging('a.jpg')
+  await staging.append(await blobToBase64(photo))
+  const { path } = await staging.finish()
+  const file = (name: string) => phone.disk.file(phone.disk.within('CACHE', name)!)
+  const request = vi.spyOn(window, 'fetch').mockResolvedValue(new Response(file(path)))
+  const shared = shareFile({ kind: 'cache', path }, { name: 'a.jpg' })
+  await press('Send to another app')
+  await shared
+  request.mockRestore()
+  const texts = await Promise.all(cached().map((folder) => file(`${folder}/a.jpg`)?.text()))
+  expect(texts.map((text) => text?.includes('GPS')).sort()).toEqual([false, true])
 })
 
 test('a sticker comes from the relay once; one that has gone from there leaves nothing', async () => {

@@ -3,7 +3,8 @@ import { downloadBlob, shareInBrowser, startDownload } from '#platform/browserFi
 import { isNativeApp } from '#platform/native.ts'
 import { mimeForSave } from '#shared/files/mediaTypes.ts'
 import { isShareCancelled } from '#ui/texts/share.ts'
-import { takeWebCacheFile } from './cacheFiles.ts'
+import { withoutPlace } from '../place/withoutPlace.ts'
+import { cachedFileUrl, takeWebCacheFile } from './cacheFiles.ts'
 import { downloadToCache, type FileSource, stageToCache } from './fileSource.ts'
 import { openFileSheet } from './shareSheet.ts'
 
@@ -51,16 +52,29 @@ async function browserBlob(
 
 const isElsewhere = (url: string) => new URL(url, location.href).origin !== location.origin
 
+/** A photo no longer tells where it was taken: nobody knows who gets it from the other app. */
+async function photoForOthers(
+  source: FileSource,
+  { name, mediaType, shouldAbort }: ShareOptions,
+): Promise<FileSource> {
+  if (!mimeForSave(name, mediaType).startsWith('image/')) return source
+  const file = source.kind === 'url' ? await downloadToCache(source, name, shouldAbort) : source
+  const photo = file.kind === 'blob' ? file.blob : await (await fetch(await cachedFileUrl(file.path))).blob()
+  const clean = await withoutPlace(photo)
+  return clean === photo ? file : { kind: 'blob', blob: clean }
+}
+
 /** Opens the share sheet with the file. Closing it without a choice is no failure. */
-export async function shareFile(source: FileSource, { name, mediaType, shouldAbort }: ShareOptions) {
+export async function shareFile(source: FileSource, options: ShareOptions) {
+  const { name, mediaType, shouldAbort } = options
   try {
     if (isNativeApp) {
-      const path = await stageToCache(source, name, shouldAbort)
+      const path = await stageToCache(await photoForOthers(source, options), name, shouldAbort)
       await openFileSheet(tr('分享文件'), async () => path, shouldAbort)
       return
     }
-    const blob = await browserBlob(source, { name, mediaType, shouldAbort })
-    if (blob) await shareOrDownload(blob, name, mediaType)
+    const blob = await browserBlob(source, options)
+    if (blob) await shareOrDownload(await withoutPlace(blob), name, mediaType)
     else if (source.kind === 'url') startDownload(source.url, name)
   } catch (error) {
     if (!isShareCancelled(error)) throw error
