@@ -62,10 +62,10 @@ export function HandoverDetails({ children, hosts, isCopy, record, role }: Props
         </Notice>
       ))}
       {children ||
-        (targetCwd && (
+        (targetCwd && role === 'recipient' && (
           <PlaceLine
             label={tr('目标工作目录')}
-            host={role === 'sender' ? tr('对方的电脑') : hostDisplayName(hosts, targetHostId, tr)}
+            host={hostDisplayName(hosts, targetHostId, tr)}
             cwd={targetCwd}
           />
         ))}

@@ -63,7 +63,7 @@ test.each([
   ['sender', '撤销转交', 'cancel', 'cancelled', '转交已取消'],
   ['recipient', '拒绝接收', 'decline', 'declined', '你已拒绝'],
 ])(
-  'the %s ends it in their own way, and nothing else seems to happen',
+  'the %s ends it in their own way, nothing else seems to happen, and folders are the recipient’s own business',
   async (viewerRole, name, way, state, outcome) => {
     const { ctl, relay } = setUp()
     const late = heldReply<object>()
@@ -79,6 +79,7 @@ test.each([
     relay.replies['GET /app/colleague-handovers/h'] = ended
     late.give(ended)
     await expect.element(page.getByText(outcome)).toBeVisible()
+    expect(page.getByText(/\/e/).elements()).toHaveLength(viewerRole === 'recipient' ? 1 : 0)
   },
 )
 
