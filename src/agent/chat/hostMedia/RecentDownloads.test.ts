@@ -5,8 +5,10 @@ import { RecentDownloads } from './RecentDownloads.ts'
 test('what came a moment ago serves again, unless it has changed, gone or grown old', async () => {
   const clock = new ManualClock()
   const copies = new Set(['download-1/a.pdf'])
+  let lastMessage = 'm1'
   const downloads = new RecentDownloads(
     () => clock.now(),
+    () => lastMessage,
     async (path) => copies.has(path),
   )
   const found = {
@@ -20,6 +22,9 @@ test('what came a moment ago serves again, unless it has changed, gone or grown 
   downloads.keep('/a.pdf', found)
   expect(await find()).toMatchObject(found)
   expect([await find(6), await find(undefined)]).toMatchObject([undefined, found])
+  lastMessage = 'm2'
+  expect(await find()).toBeUndefined()
+  lastMessage = 'm1'
   copies.clear()
   expect(await find()).toBeUndefined()
   copies.add('download-1/a.pdf')

@@ -13,17 +13,20 @@ export interface Downloaded {
 
 /** Files that came from a computer a moment ago, so that whoever shares what they have just saved doesn't wait again. */
 export class RecentDownloads {
-  readonly #known = new Map<string, Downloaded & { at: number }>()
+  readonly #known = new Map<string, Downloaded & { at: number; after: unknown }>()
 
   constructor(
     private readonly now: () => number,
+    /** The last thing said: the assistant may have corrected a file since, and left its size as it was. */
+    private readonly lastMessage: () => unknown,
     private readonly exists = cacheFileExists,
   ) {}
 
-  /** Nothing if the file has changed its size since, or if its copy has gone. */
+  /** Nothing if the file may have changed since, or if its copy has gone. */
   async find(path: string, readSize: () => Promise<number | undefined>): Promise<Downloaded | undefined> {
     const known = this.#known.get(path)
     if (known?.file.kind !== 'cache' || this.now() - known.at >= keptMs) return undefined
+    if (known.after !== this.lastMessage()) return undefined
     return (await this.exists(known.file.path)) && (await readSize()) === known.size ? known : undefined
   }
 
@@ -32,6 +35,6 @@ export class RecentDownloads {
     if (found.file.kind !== 'cache') return
     const old = this.#known.get(path)?.file
     if (old?.kind === 'cache' && old.path !== found.file.path) void removeStagingDir(old.path)
-    this.#known.set(path, { ...found, at: this.now() })
+    this.#known.set(path, { ...found, at: this.now(), after: this.lastMessage() })
   }
 }

@@ -24,7 +24,10 @@ export function hostFiles(ctl: MultiNodeController, chat: ConversationCoordinato
   const { binding, notices } = chat
   const { host } = binding
   const resolved = (path: string) => resolveHostPath(path, chat.cwd)
-  const recent = new RecentDownloads(() => systemClock.now())
+  const recent = new RecentDownloads(
+    () => systemClock.now(),
+    () => chat.transcript.snapshot().messages.at(-1)?.id,
+  )
 
   const stat = async (path: string) => {
     const reply = await binding.hostCommand('fs.stat', { path: resolved(path) }).catch(() => undefined)
