@@ -111,7 +111,7 @@ export const graphEndpoints: Endpoints = {
       replyTo: (mail.replyTo ?? []).map(person),
       internetMessageId: mail.messageId,
       body: { contentType: html === undefined ? 'text' : 'html', content: html ?? plain },
-      hasAttachments: Boolean(mail.enclosures?.length),
+      hasAttachments: mail.enclosures?.some(({ inline }) => !inline) ?? false,
       isDraft: folder.path === 'Drafts',
     }
   }),

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
+import { postOfficeOf } from '../../../../sandbox/services/mail/post/PostOffice.ts'
 import { mailDirectoryOf } from '../../accounts/mailDirectoryOf.ts'
 import { testMail } from '../testMail.ts'
 
@@ -101,6 +102,20 @@ describe('mail at Microsoft', () => {
     const file = await command('mail.attachment', { ...place, index })
     expect([file.filename, atob(file.base64)]).toEqual([filename, expect.stringContaining('travel')])
     expect(await failure(command('mail.attachment', { ...place, index: 7 }))).toBe('MESSAGE_NOT_FOUND')
+  })
+
+  test('brings a picture that only stands in the text', async () => {
+    const { accountId, all, command } = await mailAtMicrosoft(1)
+    const { folder, owner } = postOfficeOf(phone.sandbox.world).get(email)
+    const bytes = () => Buffer.from('shot')
+    const shot = { filename: 'shot.png', contentType: 'image/png', bytes, size: 4, inline: true }
+    const html = '<p>Look:</p><img src="cid:shot">'
+    const letter = { subject: 'Shot', from: [owner], to: [owner], snippet: '', enclosures: [shot] }
+    folder('INBOX')!.add({ ...letter, content: () => ({ text: 'Look:', html }) }, Date.now(), true)
+    await command('mail.sync', { accountId })
+    const place = { accountId, ...(await all()).find(({ subject }) => subject === 'Shot')! }
+    const { attachments } = (await command('mail.message', place)).message
+    expect(attachments).toMatchObject([{ filename: 'shot.png', inline: true }])
   })
 
   test('brings no attachment that the phone can’t hold', async () => {

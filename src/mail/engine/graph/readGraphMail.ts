@@ -29,9 +29,11 @@ export async function readGraphMail(client: GraphClient, row: GraphRow): Promise
   const mail = await client.get(
     `${graphPlaceOf(row)}?$select=subject,from,toRecipients,ccRecipients,replyTo,sentDateTime,internetMessageId,body,isRead,hasAttachments`,
   )
-  const attachments = mail.hasAttachments === true ? await attachmentsOf(client, row) : []
   const { contentType, content } = (mail.body ?? {}) as Record<string, unknown>
   const body = textUpTo(content, bodyMaxLength)
+  // The service doesn't count pictures that stand in the text.
+  const hasFiles = mail.hasAttachments === true || /\bcid:/i.test(body)
+  const attachments = hasFiles ? await attachmentsOf(client, row) : []
   const html = textUpTo(contentType).toLowerCase() === 'html' ? prepareMailHtml(body) : undefined
   const { mailbox, uid, uidValidity } = row
   return {
