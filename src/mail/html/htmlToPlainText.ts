@@ -3,11 +3,16 @@ import { attributeOf, blockedImageClass, imageMark } from './cleanMailHtml.ts'
 import { ItemNumbers } from './ItemNumbers.ts'
 import { type Attribute, scanHtml } from './scanHtml.ts'
 
-const blocks = new Set(['p', 'div', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'pre'])
+const blocks = new Set([
+  ...['p', 'div', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'pre'],
+  ...['section', 'article', 'header', 'footer', 'center', 'dt', 'dd', 'hr'],
+])
 const rows = new Set(['tr', 'li', 'table'])
 const cells = new Set(['td', 'th'])
+const struck = new Set(['s', 'strike', 'del'])
 
-/** Where a cell begins, and where a row begins or ends, until it is clear what parts the words there. */
+/** Where a block or a cell begins, and where a row begins or ends, until it is clear what parts the words there. */
+const blockMark = '\r'
 const cellMark = '\v'
 const rowMark = '\f'
 
@@ -19,9 +24,13 @@ export function htmlToPlainText(html: string) {
   const laidOut = { name: '', depth: 0 }
   let link: { address: string; from: number } | undefined
   let isPlaceholder = false
+  /** Nothing has been said yet in an item of a list, or in small figures above the line. */
+  let [isNewItem, isRaised] = [false, false]
   scanHtml(html, {
     text(_, value) {
       if (isPlaceholder) return
+      if (isRaised && /^\d/.test(value) && /\d$/.test(parts.findLast(Boolean) ?? '')) parts.push('^')
+      if (/\S/.test(value)) isNewItem = isRaised = false
       if (laidOut.depth > 0) parts.push(value.replace(/[\v\f\r]/g, '').replaceAll(' ', '\u00A0'))
       else parts.push(value.replace(/[ \t-\r]+/g, ' '))
     },
@@ -33,7 +42,11 @@ export function htmlToPlainText(html: string) {
         laidOut.name = name
         laidOut.depth++
       }
+      isNewItem ||= name === 'li'
+      isRaised ||= name === 'sup'
       if (name === 'br') parts.push('\n')
+      if (blocks.has(name) && !isNewItem) parts.push(blockMark)
+      if (struck.has(name)) parts.push('~~')
       if (rows.has(name)) parts.push(rowMark)
       if (cells.has(name)) parts.push(cellMark)
       if (name === 'a')
@@ -49,11 +62,12 @@ export function htmlToPlainText(html: string) {
         parts.push(addressBehind(parts.slice(link.from).join(''), link.address))
         link = undefined
       }
+      if (struck.has(name)) parts.push('~~')
       if (rows.has(name)) parts.push(rowMark)
       if (blocks.has(name)) parts.push('\n')
     },
   })
-  const text = parts.join('').replace(/[ \n\v\f]+/g, separatorOf)
+  const text = parts.join('').replace(/[ \n\v\f\r]+/g, separatorOf)
   // A table may begin with an empty cell.
   const begun = text.replaceAll('\u00A0', ' ').replace(/^[ \n]+/, '')
   return collapseEmptyLines(begun).trimEnd()
@@ -73,7 +87,8 @@ function addressBehind(words: string, target: string) {
 function separatorOf(gap: string) {
   const rowEnd = gap.lastIndexOf(rowMark)
   const begunCells = gap.slice(rowEnd + 1).replace(/[^\v]/g, '').length
-  if (rowEnd < 0) return '\t'.repeat(begunCells) || gap.replaceAll(' ', '') || ' '
+  if (rowEnd < 0)
+    return '\t'.repeat(begunCells) || gap.replace(/[ \r]/g, '') || (gap.includes(blockMark) ? '\n' : ' ')
   // The lines of a cell end with its row.
   const rowStart = gap.indexOf(rowMark)
   const lines = rowStart === rowEnd ? gap.slice(0, rowStart).replace(/[^\n]/g, '') : ''

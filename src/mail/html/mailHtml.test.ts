@@ -74,6 +74,12 @@ test.each([
     '<table><tr><th></th><th>五月</th></tr><tr><td>店</td><td>82</td></tr></table>',
     '\t五月\n店\t82',
   ],
+  [
+    'what begins a line of its own',
+    '<div dir="ltr">合计 500<div>1200 已付</div><div><br></div><ol><li><p>3</p></li></ol>4<hr>5</div>',
+    '合计 500\n1200 已付\n\n1. 3\n4\n5',
+  ],
+  ['prices and powers', '<s>100</s>80 元，10<sup>2</sup>，1<sup>st</sup>', '~~100~~80 元，10^2，1st'],
   ['no cell without words at the end', '<table><tr><td>a<td></td></table>b', 'a\nb'],
   ['a letter in a table', '<table><tr><td><p>a</p><p>b</p></td></tr></table>', 'a\nb'],
   ['where a link leads', '<a href="https://a.example/1">点这里</a>报名', '点这里 <https://a.example/1>报名'],
