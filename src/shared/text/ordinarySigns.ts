@@ -37,8 +37,8 @@ const guards = /[\ufdd0-\ufdd6]/g
 
 /** "C:\temp\.git" and "\\192.168.1.10\报价". */
 const path = /(^|[^\w\\])((?:[a-z]:\\(?!\\)|\\\\(?=[\p{L}\p{N}]))[^\s*?"'<>|`()[\]{}$（），。；：、]*)/giu
-/** "__init__.py", and the faces "^_^" and "-_-". */
-const name = /_[\p{L}\p{N}_]{0,60}_(?=\.\p{L})|[-^=@>;]_(?=[-^=@<;])/gu
+/** "__init__.py", "报价(修订)_3.pdf", and the faces "^_^" and "-_-". */
+const name = /_[\p{L}\p{N}_]{0,60}_(?=\.\p{L})|[)）]_(?=[\p{L}\p{N}])|[-^=@>;]_(?=[-^=@<;])/gu
 /** ">=5 件" and "+ 5 元" at the beginning of a line. */
 const amount = /^[ \t]*(?:>(?=[=\d._])|\+(?=[ \t]*\d))/gm
 
@@ -60,6 +60,9 @@ export const withSigns = (guarded: string) =>
 
 /** The only star of a line, within a word: "王*明". */
 const loneStar = /^([^*\r\n\u2028\u2029]*[\p{L}\p{N}])\*(?=[\p{L}\p{N}][^*\r\n\u2028\u2029]*$)/gmu
+/** Marks, such as "_word_"; any other "_" was meant, as in "v2_(1).xlsx". */
+const lowLines =
+  /(\\_|^[ \t]*_{3,}[ \t]*$|(?:^|[^\p{L}\p{N}_])(_{1,3})[^\s_](?:[^_]*[^\s_])?\2(?![\p{L}\p{N}_]))|_+/gmu
 const listNumber = /^([ \t>]*)(\d+[.)])(?=[ \t])/gm
 
 /** Takes the marks of Markdown off a text, but no sign that only looks like one, nor numbers that nobody has counted. */
@@ -74,6 +77,7 @@ export function withoutMarks(text: string, strip: (text: string) => string): str
         : /[\p{L}\p{N})] $/u.test(before) && after.startsWith(' ')
       return isOrdinary ? guard(run) : run
     })
+    .replace(lowLines, (written, mark?: string) => (mark === undefined ? guard(written) : written))
   const numbers = [...guarded.matchAll(listNumber)].map(({ 2: number }) => Number.parseInt(number!, 10))
   const areCounted = numbers.every(
     (number, at) => number === 1 || (at > 0 && number === numbers[at - 1]! + 1),

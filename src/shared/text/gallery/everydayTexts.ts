@@ -29,6 +29,7 @@ export const everydayTexts = [
   '[地址]: /西湖区/文三路',
   'https://example.com/a,https://example.com/b',
   '「红」*2，「蓝」*3，【大】*4',
+  '报价_(修订)_3.pdf、清单_(2).xlsx，共____年__月',
   '获奖名单：张**、李**女士、王**',
   'cp $src/$name $dst/$name',
   'for($i=0;$i<$n;$i++)',
