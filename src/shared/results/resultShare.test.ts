@@ -140,6 +140,13 @@ describe('a workbench result', () => {
     expect(cut.text!.length).toBeGreaterThan(1000)
   })
 
+  test('says where it was cut', () => {
+    const sum = '1'.repeat(6000)
+    const [whole, cut] = [sum, `${sum}00`].map((text) => toResultShare({ ...result, title: text, text }))
+    expect([whole!.text, cut!.text]).toEqual([sum, `${sum.slice(1)}…`])
+    expect(cut!.title).toBe(`${'1'.repeat(119)}…`)
+  })
+
   test('keeps 80 characters when its link is too long by itself', () => {
     const cut = toResultShare({
       ...result,

@@ -2,7 +2,7 @@ import { definedFields } from '../definedFields.ts'
 import { isRecord } from '../records.ts'
 import { base64ToBytes, bytesToBase64 } from '../text/base64.ts'
 import { cleanBlock, cleanLine } from '../text/clean.ts'
-import { countCodePoints, firstCodePoints } from '../text/codePoints.ts'
+import { clipCodePoints, countCodePoints, firstCodePoints } from '../text/codePoints.ts'
 import { hasControlCharacter } from '../text/controlCharacters.ts'
 import { singleUrlOf } from '../text/links.ts'
 import { withoutEnding } from '../text/withoutEnding.ts'
@@ -156,6 +156,10 @@ interface ShareOptions {
 
 const leastText = 80
 
+/** A sum that is cut must not read as a smaller one. */
+const clipped = (text: string | undefined, max: number) =>
+  text && firstCodePoints(text, max) !== text ? clipCodePoints(text, max - 1) : text
+
 /** The share of a result, its text cut as far as the link needs it. */
 export function toResultShare(result: SharedResult, options: ShareOptions = {}): ResultShare {
   const { id, conv, kind, url, createdBy, createdName, attachment } = result
@@ -165,8 +169,8 @@ export function toResultShare(result: SharedResult, options: ShareOptions = {}):
     resultId: id,
     conv,
     kind,
-    title: cleanLine(source, resultShareLimits.title) ?? '工作台成果',
-    text: cleanBlock(result.text, resultShareLimits.text),
+    title: clipped(cleanLine(source, Infinity), resultShareLimits.title) ?? '工作台成果',
+    text: clipped(cleanBlock(result.text, Infinity), resultShareLimits.text),
     url: url ? singleUrlOf(url) : undefined,
     revision: result.revision || undefined,
     createdName: cleanLine(options.createdName ?? itsName, resultShareLimits.createdName),
