@@ -299,6 +299,25 @@ test('nobody is said to have no friends until the relay has told', async () => {
   await expect.element(page.getByText(/还没有机器人/)).toBeVisible()
 })
 
+test('nobody is said to be missing until the organisations have told who is there', async () => {
+  const people = heldReply<object>()
+  const page = await start({ 'GET /app/oa/orgs/org': () => people.reply })
+  const waiting = page.getByText('加载中…')
+  await page.getByRole('searchbox', { name: '搜索联系人、群聊、聊天记录' }).fill('周敏')
+  await expect.element(waiting).toBeVisible()
+  await page.getByRole('button', { name: /^通讯录/ }).click()
+  const search = page.getByRole('searchbox', { name: '搜索通讯录' })
+  await search.fill('周敏')
+  await expect.element(waiting.last()).toBeVisible()
+  people.give({ members: [{ username: 'min', realName: '周敏', jobTitle: '经理', deptName: '人事部' }] })
+  for (const text of ['周敏', '人事', '青桐']) {
+    await search.fill(text)
+    await expect.element(page.getByRole('button', { name: /^周敏/ })).toBeVisible()
+  }
+  await search.fill('财务')
+  await expect.element(page.getByText('没有找到「财务」')).toBeVisible()
+})
+
 test('a search in one chat that fails can be tried again', async () => {
   const latest = { seq: 1, sender: 'lin', at: 1, body: '周五见' }
   let reply: object | number = { convs: [{ conv: 'g:1', count: 2, latest }] }

@@ -18,6 +18,8 @@ import { oaOrgStoreFor } from './OaOrgStore.ts'
 interface OrgDirectoryView {
   /** My organisations; without members where they never could be loaded. */
   orgs: readonly OrgEntry[]
+  /** Everybody in them is known, be it from an earlier start. */
+  isKnown: boolean
   /** Whether they have been loaded without an error since the sign-in. */
   isLoaded: boolean
   /** Somebody waits for them. */
@@ -37,7 +39,10 @@ export class OrgDirectoryStore extends Store<OrgDirectoryView> {
   readonly #scheduler = refreshScheduler({ run: () => this.refreshOrgDirectory({ quiet: true }) })
 
   constructor(private readonly signIn: SignedIn<Ctl>) {
-    super({ orgs: readOrgs(readImAux(signIn.me, 'orgDir')), isLoaded: false, isLoading: false, error: '' })
+    const stored = readImAux(signIn.me, 'orgDir')
+    const orgs = readOrgs(stored)
+    const isKnown = Array.isArray(stored) && hasAllMembers(orgs)
+    super({ orgs, isKnown, isLoaded: false, isLoading: false, error: '' })
   }
 
   /** Loads them anew. What fails quietly leaves everything as it is. */
@@ -59,6 +64,7 @@ export class OrgDirectoryStore extends Store<OrgDirectoryView> {
     if (loaded.organizations) writeImAux(me, 'orgDir', orgs)
     this.takeLoaded({
       orgs,
+      ...(loaded.organizations && { isKnown: hasAllMembers(orgs) }),
       ...(!error && { isLoaded: true }),
       ...((!isQuiet || !error) && { isLoading: false, error }),
     })
@@ -87,6 +93,8 @@ export class OrgDirectoryStore extends Store<OrgDirectoryView> {
     }
   }
 }
+
+const hasAllMembers = (orgs: readonly OrgEntry[]) => orgs.every(({ members }) => members)
 
 const readOrgs = (stored: unknown): OrgEntry[] =>
   (Array.isArray(stored) ? stored : []).flatMap((org) => {

@@ -3,6 +3,7 @@ import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { ContactsView } from '#people/contacts/Contacts.ts'
 import type { BotAccount } from '#people/contacts/contactRecords.ts'
+import { useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { withoutOaColleagues } from '#people/roster/colleague.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { ListHead } from '#people/rows/PersonRow.tsx'
@@ -39,7 +40,7 @@ export function PeopleList({ items, list, onSheet, scroller, tops }: PeopleProps
   )
 }
 
-function PeopleItem({ item, onSheet }: { item: ContactItem } & Pick<PeopleProps, 'onSheet'>) {
+export function PeopleItem({ item, onSheet }: { item: ContactItem } & Pick<PeopleProps, 'onSheet'>) {
   switch (item.kind) {
     case 'head':
       return <ListHead title={item.title} count={item.count || undefined} />
@@ -68,6 +69,15 @@ export const nobodyText = (
   text: string,
   tr: Translate,
 ) => (isKnown ? text : tr(isLacking ? '加载失败' : '加载中…'))
+
+/** Why a search may not find somebody who is there all the same. */
+export function useMissingPeople() {
+  const tr = useTr()
+  const { ctl } = useIm()
+  const { areFriendsKnown, isLacking } = useContacts(ctl)
+  const { error, isKnown } = useOrgDirectory(ctl)
+  return nobodyText({ isLacking: isLacking || error !== '' }, areFriendsKnown && isKnown, '', tr)
+}
 
 interface OthersProps extends Pick<PeopleProps, 'onSheet'> {
   contacts: Pick<ContactsView, 'bots' | 'isLacking' | 'isReady'>

@@ -2,6 +2,7 @@ import { currentLocale, useTr } from '#i18n/locale.ts'
 import { useContactNameResolver, useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { directoryIndex } from '#people/organisations/directoryIndex.ts'
 import { ListHead } from '#people/rows/PersonRow.tsx'
+import { normalizeAccount } from '#shared/account/names.ts'
 import { buildSearchContacts, searchContactsAll } from '#shared/names/searchContacts.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
@@ -10,7 +11,8 @@ import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
 import { ContactResultRow } from '../search/hitRows.tsx'
 import { useAiHits } from '../search/useAiHits.ts'
 import type { ContactSheet } from './ContactSheets.tsx'
-import { nobodyText } from './ContactsList.tsx'
+import { PeopleItem, useMissingPeople } from './ContactsList.tsx'
+import { foundByWork } from './contactItems.ts'
 import styles from './contacts.module.css'
 
 interface Props {
@@ -22,8 +24,7 @@ interface Props {
 export function ContactsSearch({ onSheet, query }: Props) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const known = useContacts(ctl)
-  const { bots, friends } = known
+  const { bots, friends } = useContacts(ctl)
   const { orgs } = useOrgDirectory(ctl)
   const { fieldsOf } = useContactNameResolver(ctl)
   const { colleagues, hosts } = useAiHits(query)
@@ -48,6 +49,10 @@ export function ContactsSearch({ onSheet, query }: Props) {
     },
     query,
   )
+  const named = contacts?.items ?? []
+  const others = [messaging.signIn.me, ...named.map(({ row }) => row.account)]
+  const atWork = foundByWork(orgs, query, new Set(others.map(normalizeAccount)))
+  const missing = useMissingPeople()
   const { count, end } = useGrowingCount(query)
   return (
     <>
@@ -66,18 +71,16 @@ export function ContactsSearch({ onSheet, query }: Props) {
         <ColleagueRow key={colleague.id} colleague={colleague} query={query} />
       ))}
       {contacts && <ListHead title={tr('联系人')} />}
-      {contacts?.items.slice(0, count).map((hit) => (
+      {named.slice(0, count).map((hit) => (
         <ContactResultRow key={hit.row.account} {...hit} />
       ))}
+      {atWork.slice(0, Math.max(0, count - named.length)).map((item) => (
+        <PeopleItem key={item.key} item={item} onSheet={onSheet} />
+      ))}
       <div ref={end} />
-      {!contacts && hosts.length + colleagues.length === 0 && (
+      {named.length + atWork.length + hosts.length + colleagues.length === 0 && (
         <p className={styles.end}>
-          {nobodyText(
-            known,
-            known.areFriendsKnown,
-            fillPlaceholders(tr('没有找到「{q}」'), { q: query.trim() }),
-            tr,
-          )}
+          {missing || fillPlaceholders(tr('没有找到「{q}」'), { q: query.trim() })}
         </p>
       )}
     </>

@@ -1,6 +1,7 @@
 import type { Friend } from '#people/contacts/contactRecords.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { alphabetIndexFor, groupByIndexKey, type IndexGroup } from '#shared/names/alphabetIndex.ts'
+import { matchRangesForQuery } from '#shared/names/query.ts'
 import type { OrgEntry, OrgMember } from '#shared/office/orgDirectory.ts'
 
 /** One line of the long part of the contacts. */
@@ -53,6 +54,25 @@ export function contactItems(sources: Sources): ContactItem[] {
     for (const friend of group.items) items.push({ kind: 'friend', key: `friend ${friend.username}`, friend })
   return items
 }
+
+/** Whom else a search finds in my organisations: by their job, their department or the organisation. */
+export const foundByWork = (
+  orgs: readonly OrgEntry[],
+  query: string,
+  others: ReadonlySet<string>,
+): ContactItem[] =>
+  orgs.flatMap(({ id, members = [], name }) => {
+    const found = members.filter(
+      ({ deptName = '', jobTitle = '', username }) =>
+        !others.has(username) &&
+        [name, deptName, jobTitle].some((text) => matchRangesForQuery(text, query).length > 0),
+    )
+    if (found.length === 0) return []
+    return [
+      { kind: 'head', key: id, title: name, count: found.length },
+      ...found.map((member) => ({ kind: 'member' as const, key: `${id} ${member.username}`, member })),
+    ]
+  })
 
 export const lettersIn = (items: readonly ContactItem[]): ReadonlySet<string> =>
   new Set(items.flatMap((item) => (item.kind === 'letter' ? item.letter : [])))

@@ -10,6 +10,7 @@ import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import type { ImSearchView } from '../../data/search/ImSearch.ts'
 import { useIm } from '../../Im.ts'
 import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
+import { useMissingPeople } from '../contacts/ContactsList.tsx'
 import { ContactResultRow, GroupResultRow, MessageResultRow } from './hitRows.tsx'
 import styles from './search.module.css'
 import { useAiHits } from './useAiHits.ts'
@@ -23,6 +24,7 @@ export function SearchResults({ search }: { search: ImSearchView }) {
   const { chats, groups: members, query, text } = search
   const { contacts, groups, messages } = useSearchSections(search)
   const { colleagues, hosts } = useAiHits(query)
+  const missing = useMissingPeople()
   useRetries(chats?.hasFailed === true, messaging.search.askAgain)
   // What wasn't there may have come.
   useVisiblePolling(messaging.search.askAgain, 60_000)
@@ -95,8 +97,8 @@ export function SearchResults({ search }: { search: ImSearchView }) {
       )}
       {isEmpty && chats && !chats.hasFailed && (
         <p className={styles.state}>
-          <b>{fillPlaceholders(tr('没有找到「{q}」'), { q: text.trim() })}</b>
-          {tr('换个词试试，或者去通讯录找')}
+          <b>{missing || fillPlaceholders(tr('没有找到「{q}」'), { q: text.trim() })}</b>
+          {!missing && tr('换个词试试，或者去通讯录找')}
         </p>
       )}
     </>
