@@ -86,6 +86,8 @@ function Results({ desk, scroller }: ListProps) {
   const tr = useNotebookTr()
   const isEnglish = useLocale() === 'en'
   const notes = useStore(desk.notebook, ({ notes }) => notes)
+  /** A new phone gets its notes page by page. */
+  const isFirstSync = useStore(desk.notebook, ({ sync }) => sync.status === 'idle' && !sync.error)
   const list = useStore(desk, ({ list }) => list)
   const { source, tag, query } = list
   const results = resultList(notes, list, isEnglish)
@@ -120,6 +122,8 @@ function Results({ desk, scroller }: ListProps) {
             />
           )}
         />
+      ) : isFirstSync ? (
+        <ConversationSkeleton />
       ) : (
         <NothingHere
           title={

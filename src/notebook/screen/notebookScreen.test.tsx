@@ -302,6 +302,35 @@ test('a new phone that can’t reach the relay doesn’t say that there are no n
   await expect.element(invitation).toBeVisible()
 })
 
+test('nothing is said to be missing while a new phone still gets its notes', async () => {
+  const rest = heldReply<Record<string, unknown>>()
+  const row = (id: string) => ({
+    id,
+    revision: 1,
+    updatedAt: 1,
+    content: { title: id, body: id, attachments: [] },
+  })
+  const notebook = new Notebook(JSON.stringify([randomId(), 'wss://relay.example.org']), {
+    request: async (_, path) =>
+      path.includes('since=0') ? { changes: [row('First')], sync_version: 1, hasMore: true } : rest.reply,
+    onChanged: () => () => {},
+    isSignedIn: () => true,
+  })
+  await page.viewport(390, 844)
+  await render(
+    <div style={{ height: '100vh' }}>
+      <NotebookScreen notebook={notebook} onBack={() => {}} />
+    </div>,
+  )
+  const first = page.getByRole('button', { name: /^First/ })
+  await expect.element(first).toBeVisible()
+  await page.getByRole('searchbox', { name: '搜索笔记' }).fill('Second')
+  await expect.element(first).not.toBeInTheDocument()
+  expect(page.getByText('暂无相关笔记').elements()).toEqual([])
+  rest.give({ changes: [row('Second')], sync_version: 2, hasMore: false })
+  await expect.element(page.getByRole('button', { name: /^Second/ })).toBeVisible()
+})
+
 test('an open note goes on telling how long ago it was written', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date(2026, 11, 1, 9) })
   onTestFinished(() => void vi.useRealTimers())
