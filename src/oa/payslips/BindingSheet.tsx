@@ -23,7 +23,7 @@ interface Props {
 /** Whose payslip it is, when the name on the sheet doesn't tell. */
 export function BindingSheet({ organisation, payslip, rows, disabled, close, onBind }: Props) {
   const tr = useTr()
-  const members = useStore(organisation, (office) => office.members)
+  const { detail, members } = useStore(organisation)
   const search = useSearchBox()
   const found = rankRosterCandidates(members, search.applied, rows)
   const { count, end } = useGrowingCount(search.applied)
@@ -53,7 +53,11 @@ export function BindingSheet({ organisation, payslip, rows, disabled, close, onB
         </div>
         {found.length === 0 && (
           <p className={styles.note}>
-            {wanted ? `${tr('没有匹配的成员')}:${wanted}` : tr('名册里没有可绑的人')}
+            {!detail.isReady
+              ? tr('名单还没拉回来')
+              : wanted
+                ? `${tr('没有匹配的成员')}:${wanted}`
+                : tr('名册里没有可绑的人')}
           </p>
         )}
       </div>

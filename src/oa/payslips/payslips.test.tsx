@@ -174,6 +174,17 @@ test('whom a payslip was bound to by mistake is put right until it is sent', asy
   await expect.element(page.getByRole('button', { name: '绑定', exact: true })).not.toBeInTheDocument()
 })
 
+test('nobody is said to be missing from a roster that hasn’t come', async () => {
+  const bound = { ...batchOf('2026-05').items[0], boundBy: 'me' }
+  await open({ [managed]: { ...batchOf('2026-05'), items: [bound] }, 'GET /app/oa/orgs/o1': 502 })
+  await page.getByRole('radio', { name: '发放管理' }).click()
+  await page.getByRole('button', { name: '绑定', exact: true }).click()
+  const sheet = page.getByRole('dialog')
+  await expect.element(sheet.getByText('名单还没拉回来')).toBeVisible()
+  await sheet.getByRole('searchbox').fill('周敏')
+  await expect.element(sheet.getByText('名单还没拉回来')).toBeVisible()
+})
+
 test('another month begins afresh: with all people, and without a question about one of the last', async () => {
   const { count, replies } = await open({ [managed]: batchOf('2026-05') })
   await page.getByRole('radio', { name: '发放管理' }).click()
