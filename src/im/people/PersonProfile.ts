@@ -1,10 +1,12 @@
 import { tr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { readImAux, writeImAux } from '#shared/im/auxStore.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { LateList } from '#shared/sync/late.ts'
 import { type ImProfile, readProfile } from './profile.ts'
 
 interface PersonProfileView {
@@ -17,6 +19,7 @@ interface PersonProfileView {
 export class PersonProfile extends Store<PersonProfileView> {
   #turn = 0
   readonly #key: `profile:${string}`
+  readonly #news: LateList
 
   constructor(
     private readonly username: string,
@@ -26,7 +29,11 @@ export class PersonProfile extends Store<PersonProfileView> {
     const key = `profile:${normalizeAccount(username)}` as const
     super({ profile: readProfile(readImAux(signIn.me, key, store)), error: '' })
     this.#key = key
+    this.#news = new LateList(systemClock, this.loadProfile, () => this.snapshot().profile)
   }
+
+  /** Something that the relay tells has changed since it was asked, or it never was. */
+  look = () => this.#news.hear(this.#turn > 0)
 
   loadProfile = async () => {
     const turn = ++this.#turn

@@ -27,9 +27,8 @@ export function ProfilePage({ page: { username }, wide, onBack, onClose }: PageP
   const friendship = [friends, incoming, outgoing].findIndex(isHere)
   // Others' names, places and answers change what the relay shows of them, and an outage may have hidden it.
   useEffect(() => {
-    const load = () => void person.loadProfile()
-    load()
-    return ctl.onLinkRestored(load)
+    person.look()
+    return ctl.onLinkRestored(person.look)
   }, [ctl, person, orgs, remark, friendship, isBlocked])
 
   // One of the user's own may be renamed meanwhile.

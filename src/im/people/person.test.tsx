@@ -91,6 +91,23 @@ test('whoever is blocked shows so, also when the answer was lost', async () => {
   await expect.element(page.getByRole('button', { name: '解除拉黑' })).toBeVisible()
 })
 
+test('whoever was let in again shows so, though the relay’s answers lag', async () => {
+  let staleAnswers = Number.POSITIVE_INFINITY
+  const relay = testRelay('demo', {
+    'GET /app/im/friends': lists,
+    'GET /app/im/blocks': { blocks: [{ username: 'zhou' }] },
+    'GET /app/im/profile': () => profile('none', { blocked: staleAnswers-- > 0 }),
+    'DELETE /app/im/blocks/zhou': () => {
+      staleAnswers = 3
+      return {}
+    },
+  })
+  const page = await openProfile(relay)
+  await vi.waitFor(() => expect(relay.count('GET /app/im/blocks')).toBe(1))
+  await page.getByRole('button', { name: '解除拉黑' }).click()
+  await expect.element(page.getByRole('button', { name: '拉黑', exact: true })).toBeVisible()
+})
+
 test('nobody is asked to report their own bot, even while the phone has no list of them', async () => {
   const bot = (owner: string) =>
     openProfile(

@@ -51,6 +51,8 @@ interface Act {
 
 type Ctl = Pick<MultiNodeController, 'account' | 'httpAuth' | 'onIm' | 'onImStatus' | 'username'>
 
+type Names = readonly (readonly [account: string, name: string])[]
+
 const emptyFriendLists: FriendLists = { friends: [], incoming: [], outgoing: [] }
 
 function keptContacts(account: string): ContactsView {
@@ -77,6 +79,24 @@ const decided =
     return { friends: isFriend ? withFriend : others, incoming: incoming.filter(isOther), outgoing }
   }
 
+const renamed =
+  (username: string, given: string) =>
+  (names: Names): Names => {
+    const next = new Map(names)
+    const name = givenName(given)
+    if (name) next.set(normalizeAccount(username), name)
+    else next.delete(normalizeAccount(username))
+    return [...next]
+  }
+
+const barred =
+  (username: string, isBlocked: boolean) =>
+  (blocked: readonly string[]): readonly string[] => {
+    const others = blocked.filter((one) => one !== normalizeAccount(username))
+    if (!isBlocked) return others
+    return others.length < blocked.length ? blocked : [...blocked, normalizeAccount(username)]
+  }
+
 /** Whom the signed-in user knows, and by which names. */
 export class Contacts extends Store<ContactsView> {
   /** Hears who wants to become a friend each time the relay has told, also when that is nothing new. */
@@ -85,6 +105,8 @@ export class Contacts extends Store<ContactsView> {
   /** The last load couldn't have all parts. */
   #isPartial = false
   readonly #fresh: FreshChanges<FriendLists>
+  readonly #freshRemarks: FreshChanges<Names>
+  readonly #freshBlocked: FreshChanges<readonly string[]>
   readonly #lookLater: () => void
 
   constructor(
@@ -93,6 +115,8 @@ export class Contacts extends Store<ContactsView> {
   ) {
     super(keptContacts(signIn.me))
     this.#fresh = new FreshChanges(clock, this.loadContacts)
+    this.#freshRemarks = new FreshChanges(clock, this.loadContacts)
+    this.#freshBlocked = new FreshChanges(clock, this.loadContacts)
     this.#lookLater = laterLooks(clock, () => signIn.isCurrent() && void this.loadContacts())
   }
 
@@ -122,7 +146,8 @@ export class Contacts extends Store<ContactsView> {
       void this.loadContacts()
       this.#lookLater()
     }
-    if (event === 'nickname' && username) this.#rename('nicknames', username, nickname ?? '')
+    if (event === 'nickname' && username)
+      this.#takeNames('nicknames', renamed(username, nickname ?? '')([...this.snapshot().nicknames]))
   }
 
   /** Each part is told as soon as it is there; one that fails stays as it was. */
@@ -141,15 +166,18 @@ export class Contacts extends Store<ContactsView> {
       writeImAux(me, 'friends', friends)
       this.fetched.tell(friends.incoming)
     }
-    this.#takeNames('remarks', readNames((await ask('/app/im/remarks'))?.remarks, 'remark'))
-    this.#takeNames('nicknames', readNames((await ask('/app/im/nicknames'))?.nicknames, 'nickname'))
+    const remarks = readNames((await ask('/app/im/remarks'))?.remarks, 'remark')
+    if (remarks) this.#takeNames('remarks', this.#freshRemarks.over([...remarks]))
+    const nicknames = readNames((await ask('/app/im/nicknames'))?.nicknames, 'nickname')
+    if (nicknames) this.#takeNames('nicknames', [...nicknames])
     const bots = readBots((await ask('/app/im/bots'))?.bots)
     if (bots) {
       this.takeLoaded({ bots })
       writeImAux(me, 'bots', bots)
     }
     const blocks = parseBlockList(await ask('/app/im/blocks'))
-    if (blocks) this.#takeBlocked(blocks.map(({ username }) => normalizeAccount(username)))
+    if (blocks)
+      this.#takeBlocked(this.#freshBlocked.over(blocks.map(({ username }) => normalizeAccount(username))))
     if (friends && bots) this.change({ isReady: true })
     const view = this.snapshot()
     const isLacking = (!friends && view.friends.length === 0) || (!bots && view.bots.length === 0)
@@ -162,10 +190,9 @@ export class Contacts extends Store<ContactsView> {
     this.takeLoaded(change(this.snapshot()))
   }
 
-  #takeNames(kind: 'nicknames' | 'remarks', names: ReadonlyMap<string, string> | undefined) {
-    if (!names) return
-    this.takeLoaded({ [kind]: names })
-    writeImAux(this.signIn.me, kind, [...names])
+  #takeNames(kind: 'nicknames' | 'remarks', names: Names) {
+    this.takeLoaded({ [kind]: new Map(names) })
+    writeImAux(this.signIn.me, kind, names)
   }
 
   #takeBlocked(accounts: readonly string[]) {
@@ -173,12 +200,16 @@ export class Contacts extends Store<ContactsView> {
     writeImAux(this.signIn.me, 'blocked', accounts)
   }
 
-  #rename(kind: 'nicknames' | 'remarks', username: string, given: string) {
-    const names = new Map(this.snapshot()[kind])
-    const name = givenName(given)
-    if (name) names.set(normalizeAccount(username), name)
-    else names.delete(normalizeAccount(username))
-    this.#takeNames(kind, names)
+  #remark(username: string, remark: string) {
+    const change = renamed(username, remark)
+    this.#freshRemarks.add(change)
+    this.#takeNames('remarks', change([...this.snapshot().remarks]))
+  }
+
+  #bar(username: string, isBlocked: boolean) {
+    const change = barred(username, isBlocked)
+    this.#freshBlocked.add(change)
+    this.#takeBlocked(change([...this.snapshot().blocked]))
   }
 
   answerFriendRequest = (username: string, accept: boolean) =>
@@ -200,7 +231,7 @@ export class Contacts extends Store<ContactsView> {
   saveRemark = (username: string, remark: string) =>
     this.#act('POST', '/app/im/remarks', {
       body: { username, remark },
-      done: () => this.#rename('remarks', username, remark),
+      done: () => this.#remark(username, remark),
       hasHappened: async () => {
         const remarks = readNames((await this.#look('/app/im/remarks'))?.remarks, 'remark')
         return remarks && remarks.get(normalizeAccount(username)) === givenName(remark)
@@ -210,14 +241,13 @@ export class Contacts extends Store<ContactsView> {
   block = (username: string) =>
     this.#act('POST', '/app/im/blocks', {
       body: { username },
-      done: () => this.#takeBlocked([...this.snapshot().blocked, normalizeAccount(username)]),
+      done: () => this.#bar(username, true),
       hasHappened: () => this.#isBlocked(username),
     })
 
   unblock = (username: string) =>
     this.#act('DELETE', `/app/im/blocks/${encodeURIComponent(username)}`, {
-      done: () =>
-        this.#takeBlocked([...this.snapshot().blocked].filter((one) => one !== normalizeAccount(username))),
+      done: () => this.#bar(username, false),
       hasHappened: async () => (await this.#isBlocked(username)) === false,
     })
 

@@ -107,6 +107,27 @@ test('a request shows though the relay’s lists lag behind their events, and an
   stop()
 })
 
+test('a new remark and who was blocked stay though the relay’s lists lag', async () => {
+  const relay = testRelay('demo', {
+    ...replies(),
+    'POST /app/im/remarks': {},
+    'POST /app/im/blocks': {},
+    'DELETE /app/im/blocks/zhou': {},
+  })
+  const clock = new ManualClock()
+  const contacts = new Contacts(signedInTo(relay.ctl), clock)
+  await contacts.loadContacts()
+  await contacts.saveRemark('Lin', '小林')
+  await contacts.block('Chen')
+  await contacts.unblock('zhou')
+  await contacts.loadContacts()
+  const shown = () => [contacts.snapshot().remarks.get('lin'), ...contacts.snapshot().blocked]
+  expect(shown()).toEqual(['小林', 'chen'])
+  // What the relay says after a while counts.
+  await clock.advance(10_000)
+  await vi.waitFor(() => expect(shown()).toEqual(['老林', 'zhou']))
+})
+
 test('what was loaded once more and says the same is no change', async () => {
   const contacts = contactsFor(testRelay('demo', replies()).ctl)
   await contacts.loadContacts()
