@@ -64,6 +64,15 @@ test('a refused choice says so and shows what holds', async () => {
   await vi.waitFor(() => expect(card.snapshot().error).toBe(''))
 })
 
+test('a choice stays though the relay’s answers lag', async () => {
+  const { card, grantOf } = await open()
+  it.order('plain', { lagMs: 3_600_000 })
+  await card.refresh()
+  await card.setMemberGrant('lin', { policy: 'never' })
+  await card.refresh()
+  expect(grantOf('lin')).toMatchObject({ policy: 'never' })
+})
+
 test('a colleague that has left the group leaves no card behind', async () => {
   const { card, messaging } = await open()
   await messaging.groups.of(it.conv).askToRemoveAgent('col-mia')

@@ -3,6 +3,7 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { FreshChanges } from '#shared/sync/late.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { askTwice } from '../../askTwice.ts'
 import type { Notice } from '../../Notice.ts'
@@ -36,6 +37,7 @@ export class ColleagueCard extends Store<ColleagueSheetState> {
   /** The newest choice for each member that the relay hasn't taken yet. */
   readonly #chosen = new Map<string, MentionGrant>()
   readonly #saves = new Map<string, Promise<void>>()
+  readonly #fresh: FreshChanges<AgentGroupCard>
 
   constructor(
     readonly conv: string,
@@ -43,6 +45,7 @@ export class ColleagueCard extends Store<ColleagueSheetState> {
     private readonly parts: Parts,
   ) {
     super({ card: undefined, error: '' })
+    this.#fresh = new FreshChanges(parts.surroundings.clock, () => this.refresh())
   }
 
   protected override whileHeard() {
@@ -71,14 +74,15 @@ export class ColleagueCard extends Store<ColleagueSheetState> {
     const reply = await this.parts.signIn.ask('GET', `/app/im/agent/card?${query}`)
     if (!reply) return
     this.#isUnanswered = isUncertain(reply)
-    const card = readAgentGroupCard(reply.ok)
+    const told = readAgentGroupCard(reply.ok)
+    const card = told && this.#fresh.over(told)
     const isGone = reply.error !== undefined && [403, 404].includes(reply.status ?? 0)
     if (card || isGone) this.#told = card
     this.#show(card ? '' : reply.error || tr('读不到这位同事'))
   }
 
   #show(error = this.snapshot().error) {
-    const card = withGrants(this.#told, this.#chosen)
+    const card = this.#told && withGrants(this.#told, this.#chosen)
     const known = this.snapshot().card
     this.change({ card: sameJson(card, known) ? known : card, error })
   }
@@ -99,8 +103,11 @@ export class ColleagueCard extends Store<ColleagueSheetState> {
     const reply = await askTwice(signIn, '/app/im/agent/grant', body)
     if (!reply || this.#chosen.get(memberKey) !== grant) return
     const failure = reply.ok ? undefined : reply.error || tr('没能改')
-    if (failure === undefined) this.#told = withGrants(this.#told, new Map([[memberKey, grant]]))
-    else {
+    if (failure === undefined) {
+      const change = (card: AgentGroupCard) => withGrants(card, new Map([[memberKey, grant]]))
+      this.#fresh.add(change)
+      this.#told = this.#told && change(this.#told)
+    } else {
       notice.showImNotice(failure)
       await this.refresh()
       if (this.#chosen.get(memberKey) !== grant) return
@@ -113,8 +120,8 @@ export class ColleagueCard extends Store<ColleagueSheetState> {
   }
 }
 
-function withGrants(card: AgentGroupCard | undefined, grants: ReadonlyMap<string, MentionGrant>) {
-  if (!card?.members || grants.size === 0) return card
+function withGrants(card: AgentGroupCard, grants: ReadonlyMap<string, MentionGrant>): AgentGroupCard {
+  if (!card.members || grants.size === 0) return card
   const members = card.members.map((member) => {
     const grant = grants.get(memberRowKey(member))
     return grant ? { ...member, ...grant, explicit: true as const } : member
