@@ -42,7 +42,10 @@ export class MomentsNews extends Store<MomentsBadge> {
       void this.fetchMomentsBadge()
     }
     this.#lookLater = laterLooks(surroundings.clock, () => signIn.isCurrent() && look())
-    onlineAgain(signIn, look)
+    onlineAgain(signIn, () => {
+      look()
+      this.#lookLater()
+    })
     void this.fetchMomentsBadge()
   }
 

@@ -22,10 +22,11 @@ vi.stubGlobal('window', new EventTarget())
 /** Requests whose answer is lost, or which are refused, by the end of their address. */
 let lost: { paths: string[]; status?: number | undefined } | undefined
 let refused: string | undefined
+let refusal = 500
 const wholeFetch = fetch
 vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
   const path = String(request[0]).split('?')[0]!
-  if (refused && path.endsWith(refused)) return Response.json({ error: '不行' }, { status: 500 })
+  if (refused && path.endsWith(refused)) return Response.json({ error: '不行' }, { status: refusal })
   const reply = await wholeFetch(...request)
   if (lost?.paths.some((end) => path.endsWith(end))) {
     if (lost.status) return new Response('', { status: lost.status })
@@ -65,6 +66,7 @@ const newPost = (text: string, from = 'lin') => (order('moment', { from, text })
 beforeEach(async () => {
   said = []
   lost = refused = undefined
+  refusal = 500
   id = newPost('早安')
   page = await open()
   return () => page.end()
@@ -169,13 +171,16 @@ test('a like and a comment show at once, and are undone when the relay refuses t
   expect(post().commentCount).toBe(0)
 })
 
-test('after an event posts are looked at again, for lists that lag', async () => {
+test('after an event or an outage posts are looked at again, for lists that lag', async () => {
   const clock = new ManualClock()
   const news = new MomentsNews(page.messaging.signIn, { clock, isHidden: () => false })
   newPost('晚安')
   await vi.waitFor(() => expect(news.snapshot().tick).toBe(1))
   await clock.advance(60_000)
   expect(news.snapshot().tick).toBe(3)
+  window.dispatchEvent(new Event('online'))
+  await clock.advance(60_000)
+  expect(news.snapshot().tick).toBe(6)
 })
 
 test('what the user has just done stays in sight while the relay’s list lags', async () => {
@@ -359,7 +364,8 @@ test('what was deleted doesn’t come back with posts that were asked for before
   expect(post()).toBeUndefined()
 })
 
-test('a post that could not be deleted is there again', async () => {
+test.each([500, 403])('a post that could not be deleted is there again (%i)', async (status) => {
+  refusal = status
   const own = newPost('留下', 'demo')
   await vi.waitFor(() => expect(page.find(own)).toBeDefined())
   refused = '/delete'

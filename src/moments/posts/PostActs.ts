@@ -4,7 +4,7 @@ import type { Asker } from '#relay/http/SignedIn.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { finiteNumber, type GivenId } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import { isGoneReply } from '../isGoneReply.ts'
+import { isGoneReply, isMissingReply } from '../isGoneReply.ts'
 import { type MomentAudience, type MomentVisibility, normalizeAudience } from '../records/audience.ts'
 import { type Moment, type MomentComment, readComment, readMoment, readNames } from '../records/moment.ts'
 import { applyLike } from './applyLike.ts'
@@ -149,7 +149,7 @@ export class PostActs {
     const now = await this.#after(reply, id)
     const isGone = now?.comments.every((other) => other.id !== comment.id)
     // Posts that came meanwhile may have brought it again.
-    if (reply.ok || isGoneReply(reply) || isGone) return take()
+    if (reply.ok || isMissingReply(reply) || isGone) return take()
     edit(id, (post) => {
       const comments = [...others(post), comment].sort((a, b) => a.createdAt - b.createdAt)
       return withComments(post, comments)
@@ -164,7 +164,7 @@ export class PostActs {
     const reply = await signIn.ask('POST', '/app/im/moments/delete', { body: { id: post.id } })
     if (!reply) return
     const isGone = isUncertain(reply) && isGoneReply(await this.#askFor(post.id))
-    if (reply.ok || isGoneReply(reply) || isGone) return take()
+    if (reply.ok || isMissingReply(reply) || isGone) return take()
     restore(post)
     this.#tellFailure(reply.error)
   }

@@ -6,7 +6,7 @@ import { sameAccount } from '#shared/account/names.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
-import { isGoneReply } from '../isGoneReply.ts'
+import { isMissingReply } from '../isGoneReply.ts'
 import type { MomentAudience, MomentVisibility } from '../records/audience.ts'
 import { type Moment, readMoment } from '../records/moment.ts'
 import type { KeptPosts } from './KeptPosts.ts'
@@ -249,7 +249,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     const reply = out && (await this.#deleteOut(out, signIn))
     if (out && (!reply || isUncertain(reply))) return interrupted
     this.#removePendingMoment(key)
-    if (out && !reply?.ok && !isGoneReply(reply)) onPosted(out)
+    if (out && !reply?.ok && !isMissingReply(reply)) onPosted(out)
     return undefined
   }
 
@@ -270,7 +270,7 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     if (out && sameJson(before.body, body)) return this.#done(post, out, onPosted)
     const deleted = out && (await this.#deleteOut(out, signIn))
     if (!this.#find(key)) return undefined
-    if (out && !deleted?.ok && !isGoneReply(deleted)) return failureOf(deleted)
+    if (out && !deleted?.ok && !isMissingReply(deleted)) return failureOf(deleted)
 
     const attempt = { body, known: listed.map(({ id }) => id) }
     this.#edit(key, { attempt })
