@@ -61,7 +61,10 @@ export function assembleChatRows(state: ChatListState): ChatListRow[] {
     }),
   )
   const rows = placeRetained(withFusions(history, messages.slice(cut), fusions), retained)
-  return folded ? interleave(rows, state, folded) : rows
+  if (!folded) return rows
+  const isWhole = state.msgOffset + cut === 0
+  const blocks = isWhole ? folded.blocks : withoutEarlier(folded.blocks, live, messages.slice(cut))
+  return interleave(rows, state, blocks)
 }
 
 const withPaused = (messages: readonly SessionMessage[], paused: SessionMessage | undefined) =>
@@ -175,11 +178,23 @@ function retainedRows({ runId, live }: RetainedRun, rows: readonly ChatListRow[]
   return rows.some((other) => messageIdOf(other) === paused.id) ? [row] : [row, { kind: 'msg', msg: paused }]
 }
 
+/** The run without what it was told further up than the first message in sight. */
+function withoutEarlier(
+  blocks: readonly KeyedBlock[],
+  { messageIds = [] }: LiveRun,
+  shown: readonly SessionMessage[],
+) {
+  const inSight = new Set(shown.map(({ id }) => id))
+  const first = messageIds.findIndex((id) => inSight.has(id))
+  const earlier = new Set(messageIds.slice(0, Math.max(0, first)))
+  return blocks.filter(({ block }) => !('unread' in block && !block.unread && earlier.has(block.id)))
+}
+
 /** Lets the run go on around the messages that the user sent in the middle of it. */
 function interleave(
   rows: readonly ChatListRow[],
   { live, runId }: ChatListState,
-  { blocks }: FoldedRun,
+  blocks: readonly KeyedBlock[],
 ): ChatListRow[] {
   const places = new Map(
     blocks.flatMap(({ block }, at) =>

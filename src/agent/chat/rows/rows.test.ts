@@ -36,7 +36,7 @@ const work = (id: string, others = {}, messageId?: string): LiveRunBlock => ({
   tool: { id, name: 'bash', input: {}, ...others },
   messageId,
 })
-const insert = (id: string): LiveRunBlock => ({ kind: 'user', id, text: id, unread: false })
+const insert = (id: string, unread = false): LiveRunBlock => ({ kind: 'user', id, text: id, unread })
 
 const retained = (
   runId: string,
@@ -147,6 +147,18 @@ describe('what the history and a run both have is in one row', () => {
       [user('u'), user('mid')],
       written([say('One'), insert('mid'), say('Two')]),
       ['u "u"', 'live "One"', 'mid "mid"', 'live "Two"'],
+    ],
+    [
+      'the user spoke further up than what is shown, and just now',
+      [reply('a', text('One')), user('mid'), reply('b', text('Two'))],
+      {
+        live: {
+          blocks: [say('One', 'a'), insert('mid'), insert('unread', true), say('Two', 'b'), insert('new')],
+          messageIds: ['a', 'mid', 'unread', 'b', 'new'],
+        },
+        shownCount: 1,
+      },
+      ['b "Two"', 'live "unread" "new"'],
     ],
     [
       'the run gave up with a message',

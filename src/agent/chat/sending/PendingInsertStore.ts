@@ -225,7 +225,8 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
       this.#stored = this.#withNotes(await this.storage.get(this.key))
       if (this.#isLoaded || !isLoading) return true
       this.#isLoaded = true
-      this.others.takeFrom(this.#stored.flatMap(({ id, state }) => (state === 'unknown' ? [id] : [])))
+      const isOurs = (entry: PendingUserMessage) => entry.state === 'unknown' || hasBegun(entry)
+      this.others.takeFrom(this.#stored.filter(isOurs).map(({ id }) => id))
       const { items } = this.snapshot()
       const earlier = this.#stored.filter(
         ({ id }) => !this.#retired.has(id) && !items.some((item) => item.id === id),

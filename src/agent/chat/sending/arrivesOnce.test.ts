@@ -632,3 +632,22 @@ test.each([
   await sending.sendWhatWaits()
   expect(phone.assistant.heard).toEqual([kind.heard, 'and then 4712'])
 })
+
+test('a message stays in sight during its turn, however often the app starts anew', async () => {
+  const phone = new TestPhoneInUse({ ...plain, thinksMs: 20_000 })
+  const { clock, assistant } = phone
+  let window = phone.start()
+  const chat = await window.show()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(1000)
+  for (const _ of [1, 2, 3]) {
+    window.kill()
+    window = phone.start()
+    await window.show()
+    await clock.advance(3000)
+    expect(window.placesOf('hello')).toEqual(['message'])
+  }
+  await clock.advance(60_000)
+  expect([window.placesOf('hello'), assistant.heard]).toEqual([['message'], ['hello']])
+})
