@@ -11,6 +11,7 @@ import type { MarkdownElements } from './parsing/elements.ts'
 import { parseChat } from './parsing/parse.ts'
 import { targetsIn } from './parsing/targets.ts'
 import { chatUrl } from './parsing/urls.ts'
+import { isComputerPath } from './replyForPeople.ts'
 import { ScrollingTable } from './ScrollingTable.tsx'
 
 type Variant = 'bubble' | 'doc'
@@ -53,7 +54,12 @@ export const chatMarkdownElements = (
   tokens: readonly MentionToken[],
 ): MarkdownElements => ({
   link: (url, children, text) => (
-    <InlineLink href={chatUrl(url)} text={text} plain={variant === 'doc'} tellsHost>
+    <InlineLink
+      href={isComputerPath(url) ? '' : chatUrl(url)}
+      text={text}
+      plain={variant === 'doc'}
+      tellsHost
+    >
       {children}
     </InlineLink>
   ),

@@ -11,7 +11,7 @@ const localAddress = /^[a-z][\w+.-]+:\/(?:(?!\/)|\/(?:file)?\/)/i
 const relativePath = /^(?!(?:[a-z\d-]+\.)+[a-z]{2,}\/)[^:/?#\\]+[/\\][^?#]*\.\w{1,8}$/i
 
 /** Whether an address leads into the folders of a computer. */
-const isComputerPath = (url: string) =>
+export const isComputerPath = (url: string) =>
   [absolutePath, localAddress, relativePath].some((pattern) => pattern.test(url))
 
 /** A reply as it is sent on to people: of links and pictures that lie on the computer they get the words alone. */

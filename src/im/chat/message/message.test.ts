@@ -88,6 +88,12 @@ test.each<[string, Partial<ImMessage>, string, string]>([
   ['a record', { type: 'record', body: record }, '[聊天记录]', '[聊天记录]'],
   ['code', { type: 'code', body: JSON.stringify({ code: 'a = 1' }) }, 'a = 1', '[代码] a = 1'],
   ['a file', file({ name: '周报.md' }), '[周报.md]', '周报.md'],
+  [
+    'an answer that names a file of somebody’s computer',
+    { agent: true, body: '**好了**：[周报.md](/Users/demo/客户/周报.md)' },
+    '**好了**：周报.md',
+    '**好了**：周报.md',
+  ],
 ])('%s is copied and quoted in words', (_, changes, words, excerpt) => {
   const message = { ...text, ...changes }
   expect(wordsOf(message)).toBe(words)
