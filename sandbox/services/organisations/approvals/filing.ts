@@ -82,7 +82,10 @@ function filesIn(fields: readonly FormField[], form: Record<string, unknown>): s
 }
 
 function checkFiles(world: World, files: readonly string[]) {
-  for (const id of files) if (!relayFilesOf(world).find(id)) throw new ShapeError(`there is no file ${id}`)
+  for (const id of files) {
+    const file = relayFilesOf(world).find(id)
+    if (!file || file.isExpired) throw new ShapeError(`there is no file ${id}`)
+  }
 }
 
 const titleOf = ({ form, type }: Approval) => {

@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { uploadWholeFile } from '#media/upload/uploadWholeFile.ts'
+import { systemClock } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
 import type { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { Store } from '#shared/Store.ts'
@@ -8,7 +9,15 @@ import type { OaApprovalType } from '../../approvalType.ts'
 import { type FormValues, formValue } from '../../forms/computedFields.ts'
 import { isEmptyFormValue } from '../../forms/decimals.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { type Computed, computeEntries, type Entries, firstEntries, isUntouched, slotOf } from './entries.ts'
+import {
+  type Computed,
+  computeEntries,
+  type Entries,
+  type FormFile,
+  firstEntries,
+  isUntouched,
+  slotOf,
+} from './entries.ts'
 import { FileSending, type UnsentFile, type UploadFailure } from './FileSending.ts'
 import { Filing } from './Filing.ts'
 import { formToSend, type Gap, gapsIn } from './formRequest.ts'
@@ -18,6 +27,8 @@ import { type UnsentFiles, unsentFilesOf } from './unsentFiles.ts'
 
 export const mostFiles = 6
 const mostCharacters = 8000
+/** The relay forgets files after some days, unless an approval names them. */
+const trustedMs = 2 * 86_400_000
 
 export interface ApprovalFormView extends Entries {
   computed: Computed
@@ -129,12 +140,13 @@ export class ApprovalForm extends Store<ApprovalFormView> {
   readonly whileOpen = () => {
     if (this.#over.signal.aborted) this.#over = new AbortController()
     const unfollow = this.#drafts.subscribe(this.#follow)
+    this.#renewFiles()
     void this.#sendFiles()
     return () => {
       unfollow()
       this.#over.abort()
       void this.#sending.send([])
-      const wanted = () => [...this.#drafts.all().values()].flatMap(({ files }) => unsentIn(files))
+      const wanted = () => [...this.#drafts.all().values()].flatMap(({ files }) => [...files.values()].flat())
       void this.#unsent.tidy(() => new Set(wanted().map(({ key }) => key)))
     }
   }
@@ -207,6 +219,7 @@ export class ApprovalForm extends Store<ApprovalFormView> {
 
   /** Whether it is filed. */
   submit = async (): Promise<boolean> => {
+    this.#renewFiles()
     const entries = this.snapshot()
     if (entries.isSubmitting || isUploading(entries)) return false
     const [gap] = this.#gaps(entries)
@@ -271,6 +284,17 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     return this.#sendFiles()
   }
 
+  /** Receipts may be collected for weeks: those that the relay may have forgotten go there once more. */
+  #renewFiles() {
+    const { files, isSubmitting } = this.snapshot()
+    const isOld = ({ at }: FormFile) => at !== undefined && systemClock.now() - at > trustedMs
+    if (isSubmitting || ![...files.values()].flat().some(isOld)) return
+    const renewed = ([slot, rows]: [string, readonly FormFile[]]) =>
+      [slot, rows.map((file) => (isOld(file) ? { key: file.key, name: file.name } : file))] as const
+    this.#enter({ files: new Map([...files].map(renewed)) })
+    void this.#sendFiles()
+  }
+
   #sendFiles() {
     const { failures, files } = this.snapshot()
     return this.#sending.send(unsentIn(files).filter(({ key }) => !failures.has(key)))
@@ -281,7 +305,9 @@ export class ApprovalForm extends Store<ApprovalFormView> {
     // Another window may have brought it, taken it out or filed the form meanwhile.
     if (!unsentIn(files).some((file) => file.key === key)) return
     if ('error' in how) return this.change({ failures: changed(failures, key, how) })
-    const rows = files.get(slot)!.map((file) => (file.key === key ? { ...file, id: how.id } : file))
+    const rows = files
+      .get(slot)!
+      .map((file) => (file.key === key ? { ...file, id: how.id, at: systemClock.now() } : file))
     this.#enter({ files: changed(files, slot, rows) })
   }
 

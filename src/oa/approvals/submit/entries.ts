@@ -13,6 +13,8 @@ export interface FormFile {
   name: string
   /** At the relay, once it is there. */
   id?: string
+  /** When it came there. */
+  at?: number
 }
 
 /** A row of a detail group. */

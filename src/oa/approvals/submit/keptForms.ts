@@ -42,7 +42,9 @@ function readFile(row: unknown): FormFile | undefined {
   const { name, ...file } = fieldsOf(row)
   const id = filledText(file.id)
   const key = filledText(file.key) ?? id
-  return key && typeof name === 'string' ? { key, name, ...(id && { id }) } : undefined
+  if (!key || typeof name !== 'string') return
+  const at = finiteNumber(file.at)
+  return { key, name, ...(id && { id, ...(at !== undefined && { at }) }) }
 }
 
 const readMap = <Row>(value: unknown, readList: (rows: unknown) => readonly Row[]) =>

@@ -322,10 +322,28 @@ test('a file that is taken out on its way makes room for the next, and leaves no
   void form.addFiles('photo', files('a.png'))
   void form.addFiles('photo', files('b.png'))
   expect([shown(form), unsent.files.size]).toEqual([['a.png …', 'b.png …'], 2])
+  const [, second] = [...unsent.files.keys()]
   form.removeFile('photo', form.snapshot().files.get('photo')![0]!.key)
   await vi.waitFor(() => expect(shown(form)).toEqual(['b.png b']))
   close()
+  await vi.waitFor(() => expect([...unsent.files.keys()]).toEqual([second]))
+})
+
+test('receipts that were collected for weeks go to the relay once more, which has forgotten them', async () => {
+  const [storage, unsent, upload] = [memoryKeyValue(), keptFiles(), uploads()]
+  const begin = () => open(undefined, claim, storage, undefined, { unsent, upload })
+  const first = begin()
+  const close = first.form.whileOpen()
+  await first.form.addFiles('photo', files('a.png'))
+  close()
+  vi.setSystemTime(Date.now() + 8 * 86_400_000)
+  const { form, posted } = begin()
+  const end = form.whileOpen()
+  await vi.waitFor(() => expect(shown(form)).toEqual(['a.png f2']))
+  expect([await form.submit(), posted()]).toMatchObject([true, [{ form: { photo: ['f2'] } }]])
+  end()
   await vi.waitFor(() => expect(unsent.files.size).toBe(0))
+  vi.useRealTimers()
 })
 
 test('a file that the phone couldn’t keep is named after a restart', async () => {
