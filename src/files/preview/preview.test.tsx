@@ -173,7 +173,7 @@ test('a Word file: lists begin with their own number, boxes keep their words, an
   await open(
     'a.docx',
     wordFile(
-      `<w:p><w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="2"/></w:numPr></w:pPr><w:r><w:t>seventh</w:t></w:r></w:p><w:p><w:r>${picture}${box}</w:r></w:p>`,
+      `<w:p xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="2"/></w:numPr></w:pPr><w:r><w:t>seventh</w:t></w:r></w:p><w:p><w:r>${picture}${box}</w:r></w:p>`,
       {
         'word/_rels/document.xml.rels': relations('a.png', 'numbering.xml'),
         'word/a.png': 'a picture',
@@ -185,7 +185,7 @@ test('a Word file: lists begin with their own number, boxes keep their words, an
   await expect.element(page.getByText('boxed')).toBeVisible()
   const { shadowRoot } = [...document.querySelectorAll('div')].find((element) => element.shadowRoot)!
   expect(shadowRoot!.querySelector('img')!.parentElement!.style.width).not.toBe('0px')
-  expect(getComputedStyle(shadowRoot!.host).counterReset).toContain('docx-num-2-0 6')
+  expect(getComputedStyle(shadowRoot!.querySelector('p')!).counterReset).toBe('docx-num-2-0 6')
 })
 
 test('a workbook: sheets, and zoom by buttons and keys', async () => {

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { nextTask } from '#shared/nextTask.ts'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { damagedFileText } from '../PreviewError.ts'
+import { ListNumbers } from './ListNumbers.ts'
 import styles from './WordPreview.module.css'
 import paper from './wordPaper.css?inline'
 
@@ -24,8 +25,10 @@ export function WordPreview({ pieces, onFail }: Props) {
     const page = host.current!.shadowRoot ?? host.current!.attachShadow({ mode: 'open' })
     const draw = async () => {
       const { drawWord } = await import('./drawWord.ts')
+      const numbers = new ListNumbers()
       for (const [index, piece] of pieces.entries()) {
-        const drawn = await drawWord(piece, { isFirst: index === 0, isLast: index === pieces.length - 1 })
+        const place = { isFirst: index === 0, isLast: index === pieces.length - 1 }
+        const drawn = await drawWord(piece, { ...place, numbers })
         if (!isWanted) return
         page.append(drawn)
         setIsShown(true)

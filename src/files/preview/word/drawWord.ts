@@ -1,6 +1,7 @@
 import { type HElement, parseAsync, renderDocument } from 'docx-preview'
 import { textPieces } from '#shared/text/textPieces.ts'
 import { harmlessStyles, tameDeclarations } from './harmlessStyles.ts'
+import type { ListNumbers } from './ListNumbers.ts'
 import { splitReadings } from './readings.ts'
 
 const options = {
@@ -56,34 +57,21 @@ function elementMaker() {
   }
 }
 
-interface Numbering {
-  /** What lists say of their own numbers. */
-  numberings: readonly { id: string; overrides: readonly { level: number; start?: number }[] }[]
-  /** What is drawn. */
-  domNumberings: { id: string; level: number; start: number }[]
-}
-
-/** A list may begin with another number than its kind: the library knows that, and doesn't use it. */
-function beginLists({ numberings, domNumberings }: Numbering) {
-  const starts = new Map(
-    numberings.flatMap(({ id, overrides }) => overrides.map(({ level, start }) => [`${id} ${level}`, start])),
-  )
-  for (const list of domNumberings) list.start = starts.get(`${list.id} ${list.level}`) ?? list.start
-}
-
 interface Piece {
   isFirst: boolean
   isLast: boolean
+  /** The same for all pieces of a text. */
+  numbers: ListNumbers
 }
 
 /**
  * What a piece of a Word file holds, ready to be put into a shadow root. Nothing in it runs, fetches or leads anywhere.
  * The styles come with the first piece, and hold for all.
  */
-export async function drawWord(file: Blob, { isFirst, isLast }: Piece): Promise<DocumentFragment> {
+export async function drawWord(file: Blob, { isFirst, isLast, numbers }: Piece): Promise<DocumentFragment> {
   const all = { ...options, renderHeaders: isFirst, renderFooters: isLast, h: elementMaker() }
   const text = await parseAsync(file, all)
-  if (text.numberingPart) beginLists(text.numberingPart)
+  numbers.write(text)
   const nodes = await renderDocument(text, all)
   const drawn = document.implementation.createHTMLDocument('').createDocumentFragment()
   drawn.append(...nodes.filter((node) => isFirst || node.nodeName !== 'STYLE'))

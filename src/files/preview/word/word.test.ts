@@ -166,6 +166,13 @@ test.each([
   expect(wordsIn('word/document.xml')).toBe(`${drawn}1${drawn}`)
 })
 
+test('words that are crossed out twice don’t look valid', async () => {
+  const price = (on: string) => `<w:r><w:rPr><w:dstrike${on}/></w:rPr><w:t>100</w:t></w:r>`
+  const [text] = await textsOf(documentOf(`<w:p>${price('')}${price(' w:val="0"')}</w:p>`))
+  expect(text).toContain('<w:strike/></w:rPr><w:t>100')
+  expect(text).toContain('<w:strike w:val="0"/></w:rPr><w:t>100')
+})
+
 test('pictures in a group stand by themselves', async () => {
   const picture = '<pic:pic><a:blip r:embed="r0"/><a:off x="9"/></pic:pic>'
   const group = `<w:drawing><wpg:wgp xmlns:a="a">${picture}${picture}</wpg:wgp></w:drawing>`

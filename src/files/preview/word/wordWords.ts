@@ -107,6 +107,7 @@ export function withKnownWords(xml: string): string {
     t: () => (fields.includes(true) ? '' : withSymbols(since(start), font)),
     sym: () => (sign ? textElement(sign) : since(start)),
     cr: () => '<br/>',
+    dstrike: () => since(start).replaceAll('dstrike', 'strike'),
     ptab: () => '<tab/>',
     noBreakHyphen: () => textElement('-'),
     instrText: () => {
