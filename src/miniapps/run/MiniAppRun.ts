@@ -1,3 +1,4 @@
+import { miniAppWord } from '#i18n/locale.ts'
 import { type Clock, monotonicClock, systemClock } from '#platform/clock.ts'
 import { signingOut } from '#relay/http/signIn.ts'
 import { quietly } from '#shared/Listeners.ts'
@@ -6,6 +7,7 @@ import type { MiniAppRevokedEvent, MiniAppRoomEvent } from '#shared/miniapps/rel
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { Flood } from '#ui/Flood.ts'
+import { lateWord } from '#ui/layers/lateWord.ts'
 import type { MiniAppLaunch } from '../records/launch.ts'
 import type { MiniAppListing } from '../records/listing.ts'
 import { MiniAppError } from '../records/MiniAppError.ts'
@@ -167,13 +169,16 @@ export class MiniAppRun extends Store<RunView> {
     this.#answerLogin(isAllowed)
   }
 
-  /** Takes the user's consent back; it stands again when the relay doesn't hear of it. */
+  /** Takes the user's consent back. When the relay refuses it stands again, and the user hears of it anywhere. */
   revokeLogin = async () => {
+    const { app, client } = this.parts
+    const tell = lateWord(app.name)
     this.change({ isLoginConsented: false })
     try {
-      await this.parts.client.revokeLogin(this.parts.app.id)
+      await client.revokeLogin(app.id)
     } catch {
       this.change({ isLoginConsented: true })
+      tell(miniAppWord('操作失败，请重试。'))
     }
   }
 

@@ -2,11 +2,14 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import type { MiniAppRevokedEvent, MiniAppRoomEvent } from '#shared/miniapps/relayEvents.ts'
+import { showToast } from '#ui/layers/toast.ts'
 import type { MiniAppLaunch } from '../records/launch.ts'
 import { MiniAppError } from '../records/MiniAppError.ts'
 import type { MiniAppClient } from '../server/MiniAppClient.ts'
 import { MiniAppRun, type RunParts } from './MiniAppRun.ts'
 import { app, authorization, launch, noteClient } from './testLaunch.ts'
+
+vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 
 const ports: MessagePort[] = []
 afterEach(() => {
@@ -323,7 +326,7 @@ test('whoever asks for the login while that question stands shares its answer, a
   expect(view().isAskingLogin).toBe(false)
 })
 
-test('a consent that the relay can’t take back stands again', async () => {
+test('a consent that the relay can’t take back stands again, and the user hears of it', async () => {
   const revokeLogin = async () => {
     throw new MiniAppError('No')
   }
@@ -332,4 +335,5 @@ test('a consent that the relay can’t take back stands again', async () => {
   expect(view().isLoginConsented).toBe(false)
   await revoked
   expect(view().isLoginConsented).toBe(true)
+  expect(showToast).toHaveBeenCalledWith(`${app.name}: 操作失败，请重试。`, expect.any(Number))
 })

@@ -107,8 +107,10 @@ export class MiniAppClient {
     await this.request(pathOf(id, '/login/consent'), { method: 'POST', body: { launchId }, signal })
   }
 
+  /** What is asked for twice is done once; the second answer tells what the first one didn't. */
   revokeLogin = async (id: string, signal?: AbortSignal) => {
-    await this.request(pathOf(id, '/login/consent'), { method: 'DELETE', signal })
+    const revoke = () => this.request(pathOf(id, '/login/consent'), { method: 'DELETE', signal })
+    await revoke().catch(revoke)
   }
 
   credentials = async (id: string, signal?: AbortSignal) =>

@@ -48,6 +48,14 @@ test('a favourite whose answer got lost is one', async () => {
   await expect(unreachable.favorite('four-in-a-row', false)).rejects.toThrow('Failed to fetch')
 })
 
+test('a consent is taken back though the answer got lost', async () => {
+  const lost = new TypeError('Failed to fetch')
+  const request = vi.fn(async () => ({})).mockRejectedValueOnce(lost)
+  await new MiniAppClient(request).revokeLogin('do-you-know-me')
+  request.mockRejectedValue(lost)
+  await expect(new MiniAppClient(request).revokeLogin('do-you-know-me')).rejects.toThrow('Failed to fetch')
+})
+
 test('an app is launched, kept alive, and lets its user sign in once they have agreed', async () => {
   const { client, signIn } = await openPhone()
   const id = 'do-you-know-me'
