@@ -80,11 +80,10 @@ export class SkillsOfHost extends Store<SkillsView> {
     void this.load(true)
   }
 
-  /** What failed while the computer was out of reach is read once more. */
+  /** While the computer was out of reach another device may have changed its skills. */
   #catchUp = () => {
     if (this.#isAnswerLost) this.clearNote()
-    const { listingError, catalogueError } = this.snapshot()
-    if (listingError || catalogueError) void this.load(true)
+    void this.load(true)
   }
 
   leave = () => {

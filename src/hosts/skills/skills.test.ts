@@ -341,3 +341,12 @@ test('skills that failed to load with the connection are there once it is back',
   await vi.waitFor(() => expect(skills.snapshot().catalogue).toEqual([]))
   expect(skills.snapshot()).toMatchObject({ listingError: undefined, catalogueError: undefined })
 })
+
+test('a skill that went while the phone slept is gone once the computer is back', async () => {
+  const { ctl, skills, show, go } = computer()
+  await show('pc')
+  go('no link')
+  ctl.skillsList.mockResolvedValue({ skills: [], storeInstalls: {} })
+  go('there')
+  await vi.waitFor(() => expect(skills.snapshot().listings?.workspace?.skills).toEqual([]))
+})
