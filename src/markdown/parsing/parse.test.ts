@@ -54,8 +54,13 @@ test.each([
   ],
   [
     'emphasis among formulas',
-    '*v*=5，*F*=*ma*，在*Nature*和*Science*上',
-    'emphasis emphasis emphasis emphasis emphasis',
+    '*v*=5，*F*=*ma*，*f*(2)，在*Nature*和*Science*上',
+    'emphasis emphasis emphasis emphasis emphasis emphasis',
+  ],
+  [
+    'emphasis that ends like a masked name',
+    '**答案：对**。**方案 甲** 和**甲、乙** 方',
+    'strong strong strong',
   ],
   ['a line of signs is no heading', '通知\\\n各位\n====', 'break'],
 ])('%s goes on working', async (_, source, types) => {

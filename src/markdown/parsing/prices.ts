@@ -1,17 +1,20 @@
-import { type Code, isDigit, type State, type Syntax, type Tokenizer } from './syntax.ts'
+import type { Code, State, Syntax, Tokenizer } from './syntax.ts'
 
 const dollar = 36
 
 /**
  * Whether a dollar opens a formula that ends with the next one. "100$/月，1000$/年" and "$5 到 $10" are prices, the
- * dollars of "$HOME:$PATH", "$i<$n" and "${name}" belong to names, "US$/HK$" are currencies, and in "单价（$）、总价（$）"
- * only words stand between them. `after` is what follows the second dollar.
+ * dollars of "$HOME:$PATH", "$i<$n", "${name}" and "Sheet2!$A$1" belong to names, "US$/HK$" are currencies, and in
+ * "单价（$）、总价（$）" only words stand between them. `before` is the character in front of the first dollar, `after`
+ * what follows the second.
  */
-export function isFormula(isAfterDigit: boolean, formula: string, after: string): boolean {
-  if (isAfterDigit && !/^[\\^]/.test(formula)) return false
+export function isFormula(before: string, formula: string, after: string): boolean {
+  if (/\d/.test(before) && !/^[\\^]/.test(formula)) return false
+  if (/[a-z]/i.test(before) && !/^[\\^_]/.test(formula) && /^\w/.test(after)) return false
   if (/\s$/.test(formula) && !/^[\s\\]/.test(formula)) return false
   if (/^(?:[A-Z_]{2}|\{)/.test(after) || formula.startsWith('/')) return false
-  if (/[-+*/=<>,;:@&|([]$/.test(formula) && /^[\w(]/.test(after)) return false
+  if (/^[A-Z]{1,3}$/.test(formula) && /^\d/.test(after)) return false
+  if (/[-+*/=<>,;:@&|([!]$/.test(formula) && /^[\w(]/.test(after)) return false
   if (/[\u2e80-\uffff]/.test(formula) && !/[=\\^_+<>]/.test(formula)) return false
   const isPrice = /^\s?\d/.test(after) || (/[\u2e80-\uffff]/.test(formula) && /^[a-z\\]/i.test(after))
   return !(isPrice && /^\s?\d/.test(formula))
@@ -22,7 +25,7 @@ export const prices: Syntax = {
   text: {
     [dollar]: {
       tokenize(effects, ok, nok) {
-        const price = { tokenize: readPrice(isDigit(this.previous)), partial: true }
+        const price = { tokenize: readPrice(String.fromCharCode(this.previous ?? 0)), partial: true }
         return (code) => {
           effects.enter('data')
           effects.consume(code)
@@ -35,7 +38,7 @@ export const prices: Syntax = {
 }
 
 /** Reads no farther than two characters behind the next dollar. */
-const readPrice = (isAfterDigit: boolean): Tokenizer =>
+const readPrice = (before: string): Tokenizer =>
   function (effects, ok, nok) {
     let left = Number.POSITIVE_INFINITY
     const read: State = (code: Code) => {
@@ -46,9 +49,7 @@ const readPrice = (isAfterDigit: boolean): Tokenizer =>
       }
       const text = this.sliceSerialize(effects.exit('data'))
       const end = text.indexOf('$')
-      return end < 0 || isFormula(isAfterDigit, text.slice(0, end), text.slice(end + 1))
-        ? nok(code)
-        : ok(code)
+      return end < 0 || isFormula(before, text.slice(0, end), text.slice(end + 1)) ? nok(code) : ok(code)
     }
     return (code) => {
       if (code === dollar || code === null) return nok(code)

@@ -7,5 +7,3 @@ export type Tokenizer = Construct['tokenize']
 export type State = ReturnType<Tokenizer>
 /** A character; line ends and tabs are negative, and null is the end. */
 export type Code = Parameters<State>[0]
-
-export const isDigit = (code: Code) => code !== null && code >= 48 && code <= 57

@@ -7,7 +7,9 @@ const singleStars: readonly [before: RegExp, after: RegExp][] = [
   // "长*宽*高", "长60cm*宽40cm", "L*W*H", "2*(3+4)*5"
   [/(?:[长宽高深厚]|\d[a-z]*)$/i, /^[长宽高深厚]/],
   [/[a-z\d]$/i, /^[a-z\d]/i],
-  [/[a-z\d)]$/i, /^\(/],
+  [/(?:^|[^*a-z\d]|[a-z\d)]\*)[a-z\d]+$|\)$/i, /^\(/],
+  // "=SUM(A1:A9)*$B$1"
+  [/[\w)]$/, /^\$[A-Z]/],
   // "面积=长边*短边*2", "(单价*数量)+(运费*件数)"
   [/[=＝][^\s*=＝][^\s，。；=＝]*$/, /^[\p{L}\p{N}(（]/u],
   [/[\p{L}\p{N}]$/u, /^[^\s*]+[=＝]/],
@@ -24,9 +26,9 @@ const isMaskedName = (before: string, after: string) =>
   /(?:^|[\s、，；：:/（(])\p{Script=Han}$/u.test(before) && /^(?:$|先生|女士|[\s、，；。/）)])/.test(after)
 
 /** Whether stars are no mark: those of "60*40", "138****8000" and "张**", and some single ones. */
-const areOrdinaryStars = (before: string, stars: number, after: string) =>
+const areOrdinaryStars = (before: string, stars: number, after: string, isBold: boolean) =>
   (/\d$/.test(before) && /^\d/.test(after)) ||
-  (stars > 1 && isMaskedName(before, after)) ||
+  (stars > 1 && !isBold && isMaskedName(before, after)) ||
   (stars === 1 && singleStars.some(([start, end]) => start.test(before) && end.test(after)))
 
 const signs = '*_.)\\>+'
@@ -43,17 +45,21 @@ const name = /_[\p{L}\p{N}_]{0,60}_(?=\.\p{L})|[)）]_(?=[\p{L}\p{N}])|[-^=@>;]_
 const amount = /^[ \t]*(?:>(?=[=\d._])|\+(?=[ \t]*\d))/gm
 
 /** Puts a character in place of each sign that only looks like a mark of Markdown; `withSigns` brings them back. */
-export const guardSigns = (text: string) =>
-  text
+export function guardSigns(text: string): string {
+  let isBold = false
+  return text
     .replace(guards, '\ufffd')
     .replace(amount, guard)
     .replace(path, (_, before: string, path: string) => before + guard(path))
     .replace(name, (written) => written.replaceAll('_', guard))
-    .replace(/\*+/g, (run, at: number, whole: string) => {
+    .replace(/\*+|\n/g, (run, at: number, whole: string) => {
       const before = whole.slice(Math.max(0, at - 20), at)
       const after = whole.slice(at + run.length, at + run.length + 20)
-      return areOrdinaryStars(before, run.length, after) ? guard(run) : run
+      if (run !== '\n' && areOrdinaryStars(before, run.length, after, isBold)) return guard(run)
+      if (run !== '*') isBold = run !== '\n' && !isBold
+      return run
     })
+}
 
 export const withSigns = (guarded: string) =>
   guarded.replace(guards, (sign) => signs[sign.charCodeAt(0) - 0xfdd0]!)

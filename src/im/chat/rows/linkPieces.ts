@@ -31,7 +31,7 @@ const inlineMath = /\$([^\d\s$][^\n$]*)(?=\$(.{0,2}))/g
 const holdsInlineMath = (text: string) =>
   [...text.matchAll(inlineMath)].some(({ 1: formula = '', 2: after = '', index }) => {
     const before = text.charAt(index - 1)
-    return !/[\\$]/.test(before) && !/^[\d$]/.test(after) && isFormula(/\d/.test(before), formula, after)
+    return !/[\\$]/.test(before) && !/^[\d$]/.test(after) && isFormula(before, formula, after)
   })
 
 const diagram = /^[ \t]*(?:```|~~~)mermaid\b/im

@@ -32,6 +32,8 @@ export const everydayTexts = [
   '报价_(修订)_3.pdf、清单_(2).xlsx，共____年__月',
   '获奖名单：张**、李**女士、王**',
   'cp $src/$name $dst/$name',
+  '=VLOOKUP($A2,Sheet2!$A$1:$C$100,3,0)*$D$1',
+  '密码：ab$cd$ef',
   'for($i=0;$i<$n;$i++)',
   // biome-ignore lint/suspicious/noTemplateCurlyInString: it is what people write
   '您好${name}，验证码${code}，汇率 US$/HK$',
