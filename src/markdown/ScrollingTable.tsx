@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { markSidewaysOverflow } from '#ui/kit/sidewaysOverflow.ts'
 import styles from './markdown.module.css'
 
 interface Props {
@@ -8,11 +9,18 @@ interface Props {
   plain?: boolean
 }
 
+/** Fades out where it goes on, so that "15" isn't read where "15,000" is written. */
 export function ScrollingTable({ children, plain }: Props) {
   const tr = useTr()
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: a keyboard has to reach what scrolls
-    <section className={styles.table} data-plain={plain} aria-label={tr('表格')} tabIndex={0}>
+    <section
+      ref={markSidewaysOverflow}
+      className={styles.table}
+      data-plain={plain}
+      aria-label={tr('表格')}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: a keyboard has to reach what scrolls
+      tabIndex={0}
+    >
       {children}
     </section>
   )

@@ -317,6 +317,14 @@ test.each([undefined, 'doc'] as const)(
   },
 )
 
+test('a chat message names a file of somebody’s computer, but not its folder', async () => {
+  const container = await chat(
+    '[周报.md](/Users/demo/周报.md) [a.zip](客户/demo/a.zip) [b](https://b.example)',
+  )
+  expect(container).toHaveTextContent('周报.md a.zip b')
+  expect([container.innerHTML.includes('demo'), container.querySelectorAll('a').length]).toEqual([false, 1])
+})
+
 test('a chat message shows no pictures, rules and boxes to tick', async () => {
   const source = '![](a.png) ![图](b.png)\n\n---\n\n- [x] a'
   const container = await chat(source)
@@ -338,6 +346,19 @@ test('a text is as large as its place has it: only chats grow with their reader�
   )
   const sizes = [...container.querySelectorAll('h1, h2, h3')].map((head) => getComputedStyle(head).fontSize)
   expect(sizes).toEqual(['17px', '34px'])
+})
+
+test('a table fades out where it goes on', async () => {
+  const { container } = await render(
+    <div style={{ width: 200 }}>
+      <AssistantMarkdown text={'| 品名 | 合计 |\n| - | - |\n| 六十公分的纸箱 | ¥15,000.00 |'} />
+    </div>,
+  )
+  const table = container.querySelector('section')!
+  const isFaded = () => getComputedStyle(table).maskImage !== 'none'
+  expect(isFaded()).toBe(true)
+  container.querySelector('div')!.style.width = '600px'
+  await expect.poll(isFaded).toBe(false)
 })
 
 test('a very long chat message is drawn block by block', async () => {
