@@ -103,7 +103,7 @@ export function BotManager({ initialMenuBot, onClose }: Props) {
         </section>
       ))}
       {!bots && !loadError && <p className={styles.none}>{tr('加载中…')}</p>}
-      {bots?.length === 0 && (
+      {bots?.length === 0 && cards.length === 0 && (
         <p className={styles.none}>{tr('还没有机器人。创建一个,用它的 Token 接你的通知/脚本。')}</p>
       )}
       {bots?.map((bot) => (

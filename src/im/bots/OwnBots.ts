@@ -1,10 +1,12 @@
 import { tr } from '#i18n/locale.ts'
+import { type Clock, systemClock } from '#platform/clock.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, finiteNumber, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { FreshChanges, laterLooks } from '#shared/sync/late.ts'
 import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
 import { type BotRuntime, readBotRuntime } from '../data/live/BotRuntimes.ts'
 import type { News } from '../data/news/News.ts'
@@ -51,9 +53,16 @@ export class OwnBots extends Store<OwnBotsView> {
   #turn = 0
   /** Names of bots that may have been made without an answer: nobody has seen their tokens. */
   readonly #awaited = new Set<string>()
+  readonly #fresh: FreshChanges<readonly OwnBot[]>
+  readonly #lookLater: () => void
 
-  constructor(private readonly signIn: Asker) {
+  constructor(
+    private readonly signIn: Asker,
+    clock: Clock = systemClock,
+  ) {
     super({ bots: undefined, loadError: '', error: '', cards: [], isBusy: false, rotating: undefined })
+    this.#fresh = new FreshChanges(clock, this.load)
+    this.#lookLater = laterLooks(clock, this.load)
   }
 
   /** Follows what the relay tells; the answer ends that. What comes after that waits for the next time. */
@@ -72,7 +81,8 @@ export class OwnBots extends Store<OwnBotsView> {
   async #load(timeoutMs?: number) {
     const turn = ++this.#turn
     const reply = await this.signIn.ask('GET', '/app/im/bots', { timeoutMs })
-    const bots = reply?.ok && readRows(reply.ok.bots, readBot)
+    const told = reply?.ok && readRows(reply.ok.bots, readBot)
+    const bots = told && this.#fresh.over(told)
     if (!reply || turn !== this.#turn) return bots
     this.change(bots ? { loadError: '', bots } : { loadError: reply.error || tr('加载失败') })
     return bots
@@ -116,8 +126,10 @@ export class OwnBots extends Store<OwnBotsView> {
     this.change({ isBusy: false, rotating: undefined })
     if (!reply) return false
     const token = filledText(reply.ok?.token)
-    if (token !== undefined) this.#showCard({ name: filledText(reply.ok?.name) ?? name, token })
-    else this.change({ error: reply.error || tr('操作失败') })
+    if (token !== undefined) {
+      this.#showCard({ name: filledText(reply.ok?.name) ?? name, token })
+      this.#lookLater()
+    } else this.change({ error: reply.error || tr('操作失败') })
     const isOldTokenVoid = token === undefined && rotating !== undefined && (reply.ok || isUncertain(reply))
     if (isOldTokenVoid) this.#doubtToken(name)
     void this.load()
@@ -150,7 +162,9 @@ export class OwnBots extends Store<OwnBotsView> {
     const isGone = left?.every((bot) => bot.id !== id)
     if (!isGone) this.change({ error: reply.error || tr('操作失败') })
     else this.dropCard(name)
-    if (reply.ok) await this.load()
+    if (!reply.ok) return
+    this.#fresh.add((bots) => bots.filter((bot) => bot.id !== id))
+    await this.load()
   }
 
   dropError = () => this.change({ error: '' })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import type { BotRuntime } from '../data/live/BotRuntimes.ts'
 import { botConversationStatus } from './botConversationStatus.ts'
@@ -222,4 +223,29 @@ test.each([
   await own.load()
   await own.remove(own.snapshot().bots![0]!)
   expect(own.snapshot()).toMatchObject({ bots: left, error })
+})
+
+test('a list that lags shows a new bot after a while, and none that was just deleted', async () => {
+  const clock = new ManualClock()
+  const [wiki, orders] = [
+    { id: 'b1', name: 'Wiki' },
+    { id: 'b2', name: 'Orders' },
+  ]
+  let bots = [wiki]
+  const own = new OwnBots(
+    {
+      me: 'demo',
+      isCurrent: () => true,
+      ask: async (method) => ({ ok: method === 'GET' ? { bots } : { token: 't' } }),
+    },
+    clock,
+  )
+  const names = () => own.snapshot().bots?.map(({ name }) => name)
+  await own.load()
+  await own.create('Orders')
+  bots = [wiki, orders]
+  await clock.advance(5000)
+  expect(names()).toEqual(['Wiki', 'Orders'])
+  await own.remove(own.snapshot().bots![0]!)
+  expect(names()).toEqual(['Orders'])
 })

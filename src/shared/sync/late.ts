@@ -74,6 +74,15 @@ export function laterLooks(clock: Clock, look: () => void) {
   }
 }
 
+/** Looks at once, and then the same way. */
+export function lookNowAndLater(clock: Clock, look: () => void) {
+  const lookLater = laterLooks(clock, look)
+  return () => {
+    look()
+    lookLater()
+  }
+}
+
 /** What the user has just changed, laid over lists that may not show it yet. */
 export class FreshChanges<Data> {
   #changes: readonly ((data: Data) => Data)[] = []

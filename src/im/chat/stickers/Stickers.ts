@@ -1,7 +1,9 @@
+import type { Clock } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import type { Asker } from '#relay/http/SignedIn.ts'
 import { parseJson } from '#shared/json.ts'
 import { Store } from '#shared/Store.ts'
+import { FreshChanges } from '#shared/sync/late.ts'
 import {
   readFavourites,
   readPacks,
@@ -38,6 +40,7 @@ interface StickersView {
 }
 
 interface Parts {
+  clock: Clock
   signIn: Asker
   store: KeyValueStore
   /** Calls back for "stickers" and "favs", and with neither after an outage. */
@@ -52,6 +55,7 @@ export class Stickers extends Store<StickersView> {
   /** All favourites as far as they are known, those being deleted among them. */
   #favourites: readonly string[]
   readonly #deleting = new Set<string>()
+  readonly #fresh: FreshChanges<readonly string[]>
 
   constructor(private readonly parts: Parts) {
     const { signIn, store } = parts
@@ -62,6 +66,7 @@ export class Stickers extends Store<StickersView> {
     const recent = readStickers(readStickerJson('stickerRecent')).slice(0, mostRecent)
     super({ packs: [], pages: new Map(), isLoading: true, error: '', favourites, favouritesAre, recent })
     this.#favourites = favourites
+    this.#fresh = new FreshChanges(parts.clock, this.loadFavourites)
   }
 
   protected override whileHeard = () => {
@@ -123,8 +128,17 @@ export class Stickers extends Store<StickersView> {
     const turn = ++this.#favouriteAsks
     const reply = await this.parts.signIn.ask('GET', '/app/im/favs')
     if (!reply || turn !== this.#favouriteAsks) return
-    if (reply.ok) this.#setFavourites(readFavourites(reply.ok.favs), 'known')
+    if (reply.ok) this.#setFavourites(this.#fresh.over(readFavourites(reply.ok.favs)), 'known')
     else if (this.snapshot().favouritesAre === 'unknown') this.change({ favouritesAre: 'failed' })
+  }
+
+  /** The relay has taken one more. */
+  addFavourite = (file: string) =>
+    this.#changeFavourites((all) => (all.includes(file) ? all : [file, ...all]))
+
+  #changeFavourites(change: (all: readonly string[]) => readonly string[]) {
+    this.#fresh.add(change)
+    if (this.snapshot().favouritesAre === 'known') this.#setFavourites(change(this.#favourites))
   }
 
   /** Gone at once; it comes back to its place when the relay keeps it. */
@@ -134,9 +148,8 @@ export class Stickers extends Store<StickersView> {
     this.#setFavourites(this.#favourites)
     const reply = await this.parts.signIn.ask('POST', '/app/im/favs/delete', { body: { fileId: file } })
     this.#deleting.delete(file)
-    // An answer that is still on its way may know of it yet.
-    if (reply?.ok) this.#favouriteAsks++
-    this.#setFavourites(reply?.ok ? this.#favourites.filter((other) => other !== file) : this.#favourites)
+    if (reply?.ok) this.#changeFavourites((all) => all.filter((other) => other !== file))
+    else this.#setFavourites(this.#favourites)
   }
 
   /** It was sent. */

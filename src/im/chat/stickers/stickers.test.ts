@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { memoryKeyValue } from '#platform/keyValue.ts'
+import { ManualClock } from '#platform/manualClock.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { peekPlace } from './peekPlace.ts'
 import { Stickers } from './Stickers.ts'
@@ -27,7 +28,7 @@ function stickersWith(answers: Record<string, Reply | (() => Promise<Reply>)>, s
     hear = listener
     return () => {}
   }
-  const stickers = new Stickers({ signIn, store, follow })
+  const stickers = new Stickers({ clock: new ManualClock(), signIn, store, follow })
   return { asked, answers, stickers, reconnect: () => hear() }
 }
 
@@ -117,6 +118,20 @@ test('of two favourites that are deleted at once only the one that the relay kee
   expect(stickers.snapshot().favourites).toEqual(['c'])
   await Promise.all(deletions)
   expect(stickers.snapshot().favourites).toEqual(['a', 'c'])
+})
+
+test('favourites are as the user has just changed them, also in a list that doesn’t know it yet', async () => {
+  const { stickers } = stickersWith({
+    '/app/im/favs': { ok: { favs: ['a', 'b'].map((file) => ({ file })) } },
+    '/app/im/favs/delete {"fileId":"b"}': { ok: {} },
+  })
+  // Kept from a message before the panel was ever open.
+  stickers.addFavourite('c')
+  expect(stickers.snapshot()).toMatchObject({ favourites: [], favouritesAre: 'unknown' })
+  await stickers.loadFavourites()
+  await stickers.deleteFavourite('b')
+  await stickers.loadFavourites()
+  expect(stickers.snapshot().favourites).toEqual(['c', 'a'])
 })
 
 test('nobody is said to have kept no stickers before the relay has told', async () => {

@@ -9,8 +9,9 @@ const stickerCatalogCache = new WeakMap<Messaging, Stickers>()
 export function stickersFor(messaging: Messaging): Stickers {
   const known = stickerCatalogCache.get(messaging)
   if (known) return known
-  const { signIn } = messaging
+  const { signIn, surroundings } = messaging
   const stickers = new Stickers({
+    clock: surroundings.clock,
     signIn,
     store: keyValue,
     follow(hear) {
