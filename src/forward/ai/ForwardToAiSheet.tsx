@@ -1,9 +1,12 @@
 import { useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
+import { messageForPeople } from '#markdown/messageForPeople.ts'
 import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
+import { writingAgent } from '#shared/im/agentIds.ts'
+import { isGroupChat } from '#shared/im/conversationIds.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -39,7 +42,12 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
   const [busy, setBusy] = useState('')
   const isOpen = useIsOpen()
   const room = useSearchRoom()
-  const selected = [...lists.assistants, ...lists.colleagues].find(({ key }) => key === chosen)
+  const own = [...lists.assistants, ...lists.colleagues]
+  const selected = own.find(({ key }) => key === chosen)
+  const writer = writingAgent(message)
+  // A file that one of the user's own AIs names can be read by the others where it lies.
+  const isOwn = own.some(({ key }) => key === writer || key === `colleague:${writer}`)
+  const given = isGroupChat(conv) && !isOwn ? messageForPeople(message) : message
   const select = (key: string | undefined) => {
     setChosen(key)
     setError('')
@@ -51,7 +59,7 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
     setBusy(fillPlaceholders(tr('正在转给 {name}…'), { name: label }))
     forwarding.begin([label])
     try {
-      await forwardToAi(forwarding, { conv, message }, recipient.ai, note.trim())
+      await forwardToAi(forwarding, { conv, message: given }, recipient.ai, note.trim())
       forwarding.reached(label)
       showToast(`${tr('已转给')} ${label}`)
       void messagingFor(ctl).chats.refreshConversations()
@@ -116,7 +124,7 @@ export function ForwardToAiSheet({ conv, ctl, message, onClose }: Props) {
         <p className={styles.lead}>{tr('选一位 AI，接着处理这条消息')}</p>
         <p className={styles.excerpt}>
           <Icon name="quote" size={16} full />
-          <span dir="auto">{excerptOf(message, tr)}</span>
+          <span dir="auto">{excerptOf(given, tr)}</span>
         </p>
         <AiRecipientList
           {...lists}

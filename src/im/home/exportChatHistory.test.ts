@@ -71,9 +71,9 @@ test('the file has a head and a line for each message, and a name that no title 
 })
 
 /** What is said while a chat with so many messages is exported. */
-async function exported(count: number) {
+async function exported(count: number, messages = relay(count)) {
   const [showImNotice, withdraw] = [vi.fn(), vi.fn()]
-  const messaging = { notice: { showImNotice, withdraw }, signIn: relay(count) } as unknown as Messaging
+  const messaging = { notice: { showImNotice, withdraw }, signIn: messages } as unknown as Messaging
   const { ctl } = testRelay('demo', {})
   await exportChatHistory(ctl as unknown as MultiNodeController, messaging, {
     conv: 'g:1',
@@ -92,6 +92,14 @@ test.each([
   expect(said).toMatch(text)
   const file = atob(vi.mocked(saveFileFromBase64).mock.lastCall![0])
   expect(file.split('\n').length - 10_000).toBe(count > 10_000 ? 4 : 3)
+})
+
+test('folders of somebody’s computer that an AI names stay out of the file', async () => {
+  const answer = { ...message(1), agent: true, body: '[a.md](/Users/demo/a.md), [b](https://b.cn/c)' }
+  await exported(1, { ...relay(1), ask: async () => ({ ok: { messages: [answer] } }) })
+  expect(atob(vi.mocked(saveFileFromBase64).mock.lastCall![0])).toMatch(
+    /lin: a\.md, \[b]\(https:\/\/b\.cn\/c\)$/,
+  )
 })
 
 test('a share sheet that is dismissed is neither a failure nor an export', async () => {

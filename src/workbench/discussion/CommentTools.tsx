@@ -1,3 +1,4 @@
+import { replyForPeople } from '#markdown/replyForPeople.ts'
 import { aiGeneratedFooter, appendAiGeneratedFooter } from '#shared/text/aiLabels.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { quoteSnippet } from '#shared/transcript/quotes.ts'
@@ -20,7 +21,10 @@ export function CommentTools({ comment, onQuote }: Props) {
   const tr = useWorkbenchTr()
   const { author, text } = comment
   if (isBlank(text)) return null
-  const copied = () => (author.kind === 'ai' ? appendAiGeneratedFooter(text, tr(aiGeneratedFooter)) : text)
+  // Colleagues and bots link to the folders of somebody's computer.
+  const words = () => (author.kind === 'human' ? text : replyForPeople(text))
+  const copied = () =>
+    author.kind === 'ai' ? appendAiGeneratedFooter(words(), tr(aiGeneratedFooter)) : words()
   return (
     <div className={styles.tools}>
       <button
@@ -37,7 +41,7 @@ export function CommentTools({ comment, onQuote }: Props) {
           type="button"
           aria-label={tr('引用评论')}
           title={tr('引用评论')}
-          onClick={() => onQuote({ ...comment, quotedText: quoteSnippet(text) })}
+          onClick={() => onQuote({ ...comment, quotedText: quoteSnippet(words()) })}
         >
           <Icon name="quote" size={14} full />
         </button>

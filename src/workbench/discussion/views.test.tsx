@@ -5,6 +5,7 @@ import type { ResultComment } from '../records/comment.ts'
 import type { Workbench } from '../Workbench.ts'
 import { CollapsibleBody } from './CollapsibleBody.tsx'
 import { quoteFromBody } from './CommentQuoteArea.tsx'
+import { CommentTools } from './CommentTools.tsx'
 import { DiscussionThread, type DiscussionUses } from './DiscussionThread.tsx'
 import { buildDiscussionThreads } from './threads.ts'
 
@@ -72,4 +73,18 @@ test('a passage of a comment is quoted, and the thread answered at its newest', 
   await expect.element(screen.getByRole('button', { name: '回复此线程…' })).toBeDisabled()
   quoteFromBody(body, '地址')
   expect(onReply).toHaveBeenCalledTimes(2)
+})
+
+test('a comment of an AI is copied and quoted without the folders of its computer', async () => {
+  const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const onQuote = vi.fn()
+  const text = '好了：[周报.md](/Users/demo/客户/周报.md)，见 [官网](https://a.cn)'
+  const author = { kind: 'ai', id: 'c1', name: '小满' } as const
+  const screen = await render(<CommentTools comment={comment('1', { author, text })} onQuote={onQuote} />)
+  await screen.getByRole('button', { name: '引用评论' }).click()
+  const quotedText = '好了：周报.md，见 [官网](https://a.cn)'
+  expect(onQuote).toHaveBeenCalledWith(expect.objectContaining({ quotedText }))
+  await screen.getByRole('button', { name: '复制评论' }).click()
+  await vi.waitFor(() => expect(copy).toHaveBeenCalledWith(expect.stringContaining(quotedText)))
+  copy.mockRestore()
 })

@@ -1,5 +1,6 @@
 import { ContentFiles } from '#forward/content/ContentFiles.ts'
 import { tr } from '#i18n/locale.ts'
+import { messageForPeople } from '#markdown/messageForPeople.ts'
 import { errorMessage } from '#relay/errors.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
@@ -16,6 +17,7 @@ import { copyToDrive } from '../../data/send/files/copyToDrive.ts'
 import { hideMessage } from '../../data/send/hideMessage.ts'
 import type { Im } from '../../Im.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
+import { stickersFor } from '../stickers/stickersFor.ts'
 import { addResult } from './addResult.ts'
 import { copiedWords, quoteOfMessage, wordsOf } from './messageWords.ts'
 
@@ -104,6 +106,7 @@ export class MessageActs {
     const reply = await askTwice(signIn, '/app/im/favs', { fileId: sticker })
     if (!reply) return
     if (!reply.ok) return notice.showImNotice(reply.error || tr('收藏失败'))
+    stickersFor(this.visit.messaging).addFavourite(sticker)
     notice.showImNotice(tr(reply.ok.added === false ? '已经在收藏里了' : '已收藏为表情'))
   }
 
@@ -128,7 +131,7 @@ export class MessageActs {
   withdraw = () => void revokeMessage(this.visit.messaging, this.#conv, this.message.seq)
 
   #withText(use: (text: { text: string; code: boolean }) => void) {
-    const text = selectableMessageText(this.message)
+    const text = selectableMessageText(messageForPeople(this.message))
     if (text) use(text)
   }
 }

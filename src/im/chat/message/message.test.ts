@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ImMessage } from '#shared/im/messages.ts'
+import type { ChatVisit } from '../ChatVisit.ts'
+import { MessageActs } from './MessageActs.ts'
 import { actionsFor, revokeWindowMs } from './messageActions.ts'
 import { copiedWords, quoteAsSaid, quoteOfMessage, wordsOf } from './messageWords.ts'
 
@@ -98,6 +100,17 @@ test.each<[string, Partial<ImMessage>, string, string]>([
   const message = { ...text, ...changes }
   expect(wordsOf(message)).toBe(words)
   expect(quoteOfMessage(message)).toMatchObject({ seq: 7, sender: 'lin', excerpt })
+})
+
+test.each([
+  ['selectText', { kind: 'text', text: '好了：周报.md', code: false }],
+  ['explode', { kind: 'chips', text: '好了：周报.md' }],
+] as const)('words are chosen without the folders that an AI names: %s', (act, layer) => {
+  const show = vi.fn()
+  const visit = { conv: 'g:1', layers: { show } } as unknown as ChatVisit
+  const answer = { ...text, agent: true, body: '好了：[周报.md](/Users/demo/周报.md)' }
+  new MessageActs({} as never, visit, answer)[act]()
+  expect(show).toHaveBeenCalledWith(layer)
 })
 
 test('a long quote is cut, but no emoji in two', () =>

@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { replyForPeople } from '#markdown/replyForPeople.ts'
+import { messageForPeople } from '#markdown/messageForPeople.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { parseFileBody } from '#shared/im/fileBodies.ts'
 import { markdownPreview } from '#shared/im/markdownPreview.ts'
@@ -18,10 +18,10 @@ const longestExcerpt = 60
 
 /** What a message says, to be copied, read aloud or kept: never the notation in which it travels. */
 export function wordsOf(message: ImMessage): string {
-  const { agent, body, senderBot, type } = message
+  const { body, type } = message
   if (type === 'code') return parseCodeBody(body)?.code ?? body
   if (type === 'location' || type === 'record' || type === 'file') return recordItemPreview(message, tr)
-  return agent || senderBot ? replyForPeople(body) : body
+  return messageForPeople(message).body
 }
 
 /** The same for the clipboard, where a file is called by its name alone. */

@@ -1,3 +1,4 @@
+import { replyForPeople } from '#markdown/replyForPeople.ts'
 import { Over } from '#ui/layers/Over.tsx'
 import { textForOthers } from '../../people/mentionIdentity.ts'
 import { peopleOf } from '../../people/People.ts'
@@ -10,6 +11,13 @@ import { isTouched, ResultDraft, type ResultSelection } from './ResultDraft.ts'
 
 const newPrefix = 'new '
 
+/** What an AI has written may lead into the folders of somebody's computer. */
+const forPeople = (result: WorkbenchResult): WorkbenchResult => ({
+  ...result,
+  title: replyForPeople(result.title),
+  text: replyForPeople(result.text),
+})
+
 /** Where results are made, corrected and deleted; `ResultEditor` draws it. */
 export class ResultEditing {
   readonly writing = new Over<ResultDraft>()
@@ -18,7 +26,7 @@ export class ResultEditing {
 
   create = () => this.#open({ mode: 'create', ...spaceScope(this.workbench) })
 
-  edit = (result: WorkbenchResult) => this.#open({ mode: 'edit', result })
+  edit = (result: WorkbenchResult) => this.#open({ mode: 'edit', result: forPeople(result) })
 
   remove = (result: WorkbenchResult) => this.#open({ mode: 'delete', result })
 
@@ -40,7 +48,10 @@ export class ResultEditing {
         name,
         write: (order) => write(this.#forGroup(this.#rehoused(order))),
         forgetNew,
-        readNewest,
+        readNewest: async (id) => {
+          const newest = await readNewest(id)
+          return newest && forPeople(newest)
+        },
         readVersion,
       }),
     )

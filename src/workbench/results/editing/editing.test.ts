@@ -180,6 +180,18 @@ test('what was given up after a lost answer is another result when it is written
   expect([again === first, later === first]).toEqual([true, false])
 })
 
+test('whoever corrects what an AI has written doesn’t see the folders of its computer', async () => {
+  const { answers, askedFor, workbench } = testRelay()
+  answers.edit = () => ({ result: stored })
+  const editing = resultEditingOf(workbench)
+  editing.edit({ ...stored, text: `[周报.md](/Users/demo/周报.md) ${signed}` })
+  const draft = editing.writing.snapshot().now!.what
+  expect(draft.snapshot().text).toBe(`周报.md ${shown}`)
+  draft.type({ text: `新${draft.snapshot().text}` })
+  await draft.submit()
+  expect(askedFor('edit')).toMatchObject([{ text: `新周报.md ${signed}` }])
+})
+
 test('a result for a space that somebody has deleted meanwhile is written and saved in the default one', async () => {
   const { answers, askedFor, workbench } = testRelay()
   let workbenches = [{ id: '' }, { id: 'trip' }]
