@@ -8,6 +8,7 @@ import { isUncertain } from '#shared/isUncertain.ts'
 import { isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
+import { laterLooks } from '#shared/sync/late.ts'
 import {
   mergeSubAccountList,
   parseSubAccountCapacity,
@@ -60,6 +61,7 @@ export class SubAccounts extends Store<SubAccountsView> {
   /** The last load failed, as the user knows. */
   #isTroubled = false
   #cancelSearch = () => {}
+  readonly #lookLater: () => void
 
   constructor(
     ctl: Ctl,
@@ -71,6 +73,7 @@ export class SubAccounts extends Store<SubAccountsView> {
     super({ total: 0, query: '', isLoadingMore: false, isBusy: false, ...keptFirstPage(signIn.me) })
     this.#signIn = signIn
     this.#make = memberMaker(signIn)
+    this.#lookLater = laterLooks(clock, () => void (this.isLeft || this.load()))
   }
 
   /** Drops whatever is under way. */
@@ -154,7 +157,10 @@ export class SubAccounts extends Store<SubAccountsView> {
     if (isUnsure) await this.load()
     this.change({ isBusy: false })
     if (!result || !this.#signIn.isCurrent()) return
-    if (result.ok) void this.load()
+    if (result.ok) {
+      void this.load()
+      this.#lookLater()
+    }
     return isUnsure && this.#shows(change) ? { ok: {} } : result
   }
 

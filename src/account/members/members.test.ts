@@ -202,6 +202,15 @@ test.each([
   expect((await members.act(change))?.ok !== undefined).toBe(isDone)
 })
 
+test('a list that lags shows a new name after some seconds', async () => {
+  const { clock, members, replies } = begin({ [list]: { subs: rows('a') }, 'POST /account/subs/a': {} })
+  await members.act({ method: 'POST', id: 'a', body: { note: 'till' } })
+  await vi.waitFor(() => expect(members.snapshot().rows).toHaveLength(1))
+  replies[list] = { subs: rows('a').map((row) => ({ ...row, note: 'till' })) }
+  await clock.advance(5000)
+  await vi.waitFor(() => expect(members.snapshot().rows).toMatchObject([{ note: 'till' }]))
+})
+
 test('whoever comes back to the list meanwhile takes nothing from a change that looks there for its outcome', async () => {
   const capacity = 'GET /account/subs/capacity'
   const { members, replies, count } = begin({

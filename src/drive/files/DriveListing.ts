@@ -5,6 +5,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import { calmly } from '#shared/sync/calmly.ts'
+import { lookNowAndLater } from '#shared/sync/late.ts'
 import { Pages } from '#shared/sync/Pages.ts'
 import { readDriveCache, writeDriveCache } from './driveCopies.ts'
 import { drivePaths } from './drivePaths.ts'
@@ -96,11 +97,12 @@ export class DriveListing extends Store<DriveView> {
   protected override whileHeard() {
     const { ctl, onRelayKnown } = this.signIn
     const changed = calmly(this.#clock, this.loadDriveListing)
+    const hear = lookNowAndLater(this.#clock, changed)
     const stops = [
-      ctl.onDrive(({ conv }) => (conv || undefined) === this.conv && changed()),
+      ctl.onDrive(({ conv }) => (conv || undefined) === this.conv && hear()),
       ctl.onLinkRestored(changed),
       onRelayKnown(changed),
-      this.options.onUploaded?.(changed),
+      this.options.onUploaded?.(hear),
     ]
     changed()
     return () => {

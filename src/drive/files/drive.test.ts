@@ -91,6 +91,25 @@ test('the trash has no further pages, whatever the relay says', async () => {
   expect(listing.files.snapshot().more).toBe(false)
 })
 
+test('what has gone leaves a list that lags behind its news', async () => {
+  const { ask, open, push, real } = await driveOwner(relay)
+  const { clock, listing, names } = open()
+  const stop = listing.subscribe(() => {})
+  await vi.waitFor(() => expect(names().length).toBeGreaterThan(0))
+  await clock.advance(1000)
+  const before = names()
+  const old = await real.ask('GET', '/app/drive', { as: 'oa' })
+  const [file] = listing.files.snapshot().rows
+  await real.ask('DELETE', `/app/drive/file/${file!.id}`, { as: 'oa' })
+  ask.mockImplementationOnce(async () => old)
+  push({ conv: '' })
+  await clock.advance(1000)
+  expect(names()).toEqual(before)
+  await clock.advance(4000)
+  await vi.waitFor(() => expect(names()).toHaveLength(before.length - 1))
+  stop()
+})
+
 test('news are heard from the own drive, or from the group that is shown', async () => {
   const { ask, conv, open, push } = await driveOwner(relay)
   const [own, group] = [open(), open(conv)]

@@ -9,6 +9,7 @@ import { isUncertain } from '#shared/isUncertain.ts'
 import { Store } from '#shared/Store.ts'
 import { calmly } from '#shared/sync/calmly.ts'
 import { LostAnswer } from '#shared/sync/LostAnswer.ts'
+import { lookNowAndLater } from '#shared/sync/late.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { lateWord } from '#ui/layers/lateWord.ts'
 import type { SharedCtl } from '../shared/sharedKind.ts'
@@ -39,6 +40,8 @@ export class CloudLists extends Store<View> {
   #scope: string | undefined
   #loadError = ''
   #actionError = ''
+  /** Something has changed, be it here. */
+  readonly #hear = lookNowAndLater(systemClock, calmly(systemClock, this.#loads.refresh))
 
   constructor(
     readonly kind: CloudListKind,
@@ -89,7 +92,7 @@ export class CloudLists extends Store<View> {
     this.#openKept()
     void this.reload()
     const stops = [
-      this.kind.hear(ctl, load),
+      this.kind.hear(ctl, this.#hear),
       onRelayKnown(load),
       onLineBack(ctl, () => void this.reload()),
       ctl.onPrimaryChanged(() => {
@@ -122,7 +125,7 @@ export class CloudLists extends Store<View> {
     const answer: Answer | undefined = await this.#creating.send({ what: earlier, earlier }, post)
     this.#tell(answer?.error ?? '')
     if (!answer?.ok) return
-    void this.#loads.refresh()
+    this.#hear()
     const { id = newSince(earlier) }: { id?: unknown } = answer.ok
     return id === undefined ? undefined : String(id)
   }
@@ -142,7 +145,7 @@ export class CloudLists extends Store<View> {
     const answer = await this.#ask(method, `/${encodeURIComponent(id)}${path}`, body)
     // An earlier request may have deleted it, whose answer got lost.
     let isDone = Boolean(answer?.ok) || (method === 'DELETE' && answer?.status === 404)
-    if (isDone) void this.#loads.refresh()
+    if (isDone) this.#hear()
     else if (isUncertain(answer)) {
       await this.#loads.refresh()
       const { lists } = this.snapshot()

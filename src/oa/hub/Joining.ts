@@ -96,6 +96,7 @@ export class Joining extends Store<JoiningView> {
   protected override whileHeard() {
     const stops = [
       this.orgs.onFrame(({ event }) => void (event === 'org' && this.refresh())),
+      this.orgs.onLate(() => void this.#invitations.refresh()),
       this.signIn.ctl.onPrimaryChanged(() => void this.#invitations.restart()),
       this.signIn.ctl.onLinkRestored(() => void this.#invitations.refresh()),
     ]

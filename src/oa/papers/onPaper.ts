@@ -11,8 +11,10 @@ export function onPaper(
   kinds: readonly ('notice' | 'org' | 'payslip' | 'report')[],
   listener: () => void,
 ) {
+  const orgs = oaOrgStoreFor(ctl)
   const stops = [
-    oaOrgStoreFor(ctl).onFrame(({ event, org }) => {
+    orgs.onLate(listener),
+    orgs.onFrame(({ event, org }) => {
       if (kinds.some((kind) => kind === event) && (org === undefined || org === id)) listener()
     }),
     onLineBack(ctl, listener),

@@ -10,6 +10,7 @@ import { Listeners } from '#shared/Listeners.ts'
 import { oaTodoBadge } from '#shared/office/todoBadge.ts'
 import { filledText, givenCount, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { laterLooks } from '#shared/sync/late.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
@@ -69,12 +70,19 @@ export class OaOrgStore extends Store<OaOrgSnapshot> {
   readonly #reload = new Reload((turn) => this.#load(turn))
   readonly #frames = new Listeners<[OaEvent]>()
   readonly #changes = new Listeners<[org?: string]>()
+  readonly #late = new Listeners()
+  readonly #lookLater: () => void
 
   constructor(
     private readonly signIn: SignedIn<Ctl>,
     private readonly clock: Clock = systemClock,
   ) {
     super(blank)
+    this.#lookLater = laterLooks(clock, () => {
+      if (this.isLeft) return
+      this.#changed()
+      this.#late.tell()
+    })
   }
 
   /** Loads once more; after a load under way when there is one. */
@@ -82,6 +90,11 @@ export class OaOrgStore extends Store<OaOrgSnapshot> {
 
   /** The user has changed something of an organisation, or of all. */
   changed(org?: string) {
+    this.#changed(org)
+    this.#lookLater()
+  }
+
+  #changed(org?: string) {
     void this.#reload.restart()
     this.#changes.tell(org)
   }
@@ -91,6 +104,9 @@ export class OaOrgStore extends Store<OaOrgSnapshot> {
 
   /** Something changed in an organisation; in any of them when none is named. */
   onChanged = (listener: (org?: string) => void) => this.#alsoFollow(this.#changes.add(listener))
+
+  /** What was told some seconds ago shows by now in lists that lag. */
+  onLate = (listener: () => void) => this.#alsoFollow(this.#late.add(listener))
 
   #alsoFollow(stop: () => void) {
     const unfollow = this.subscribe(() => {})
@@ -111,10 +127,11 @@ export class OaOrgStore extends Store<OaOrgSnapshot> {
         cancelBurst = clock.after(burstMs, () => void this.refresh())
         this.#frames.tell(event)
         this.#changes.tell(event.org)
+        this.#lookLater()
       }),
       ctl.onStatus(() => void (isOnline(ctl) && this.refresh())),
       // What changed during an outage nobody has told.
-      onLineBack(ctl, () => this.changed()),
+      onLineBack(ctl, () => this.#changed()),
       ctl.onPrimaryChanged(() => void this.#reload.restart()),
     ]
     polling.start()

@@ -58,6 +58,18 @@ test('a burst of news costs one load, and every listener hears all of it', async
   expect(count(list)).toBe(0)
 })
 
+test('lists that lag are asked for again some seconds after the news, as long as somebody follows them', async () => {
+  const { clock, store, tellOa } = office({ [list]: { orgs: [] } })
+  const [changes, late] = [vi.fn(), vi.fn()]
+  stops.push(store.onChanged(changes), store.onLate(late))
+  tellOa({ event: 'approval', org: 'a' })
+  await clock.advance(5000)
+  expect([changes.mock.calls, late.mock.calls]).toEqual([[['a'], [undefined]], [[]]])
+  store.changed('a')
+  await clock.advance(60_000)
+  expect([changes.mock.calls.length, late.mock.calls.length]).toEqual([5, 3])
+})
+
 test('after an outage all who follow an organisation look again, be it too short for the link to notice', () => {
   const { restoreLink, store } = office({ [list]: { orgs: [] } })
   const changes = vi.fn()

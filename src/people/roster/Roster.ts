@@ -1,7 +1,9 @@
+import { systemClock } from '#platform/clock.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { SignedIn } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Store } from '#shared/Store.ts'
+import { lookNowAndLater } from '#shared/sync/late.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { whileMissing } from '#shared/sync/whileMissing.ts'
 import { forgetColleagueAvatar, ingestColleagueAvatars } from '../faces/colleagues/AgentAvatarStore.ts'
@@ -67,7 +69,7 @@ export class Roster extends Store<RosterView> {
     const again = () => void refresh()
     const stops = [
       onRelayKnown(again),
-      ctl.onColleagues(again),
+      ctl.onColleagues(lookNowAndLater(systemClock, again)),
       ctl.onIm(({ event, username }) => {
         const id = event === 'avatar' && /^agent:(?!assistant:)(.+)/.exec(username ?? '')?.[1]
         if (!id) return

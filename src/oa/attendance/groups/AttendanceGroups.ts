@@ -1,5 +1,7 @@
 import { tr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
+import { laterLooks } from '#shared/sync/late.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { type AttendanceGroupsReply, readAttendanceGroups } from './groupRecords.ts'
@@ -23,8 +25,11 @@ export class AttendanceGroups extends Store<GroupsView> {
 
   reload = () => this.#reload.refresh()
 
+  readonly #lookLater = laterLooks(systemClock, this.reload)
+
   saved = () => {
     this.change({ isOld: true })
+    this.#lookLater()
     return this.#reload.restart()
   }
 
