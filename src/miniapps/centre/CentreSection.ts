@@ -1,6 +1,7 @@
 import { type Clock, sleep } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
 import { Store } from '#shared/Store.ts'
+import { lateMs } from '#shared/sync/late.ts'
 import type { MiniAppListing } from '../records/listing.ts'
 import { readMiniAppCenterCache, writeMiniAppCenterCache } from '../server/centreCache.ts'
 import {
@@ -54,7 +55,9 @@ export class CentreSection extends Store<CentreSectionView> {
   /** The relay has answered this question, now or at an earlier visit. */
   #isAnswered = false
   #wantedPages = 1
-  #load: { ended: AbortController; edits: Edit[] } | undefined
+  #load: AbortController | undefined
+  /** Those that the relay's answers may not know yet. */
+  #edits: readonly Edit[] = []
 
   constructor(
     private readonly kind: CentreKind,
@@ -82,7 +85,7 @@ export class CentreSection extends Store<CentreSectionView> {
       isLoading: !this.#isAnswered && apps.length === 0,
       isPaging: this.#wantedPages > pages,
     }
-    await this.#run(waiting, async (signal, edited) => {
+    await this.#run(waiting, async (signal) => {
       await sleep(delayMs, this.parts.clock)
       signal.throwIfAborted()
       const first = await this.#fetch(signal)
@@ -94,7 +97,7 @@ export class CentreSection extends Store<CentreSectionView> {
       }
       signal.throwIfAborted()
       this.#isAnswered = true
-      if (!query) this.#keep(edited(first.apps))
+      if (!query) this.#keep(this.#edited(first.apps))
       return { apps: all, cursor, pages: read }
     })
   }
@@ -119,12 +122,22 @@ export class CentreSection extends Store<CentreSectionView> {
     })
   }
 
-  /** Changes rows before the relay tells of it: those in sight, those on the phone, and those that are on their way. */
+  /** Changes rows before the relay tells of it: those in sight, those on the phone, and those that come soon. */
   edit(change: Edit) {
-    this.#load?.edits.push(change)
+    this.#edits = [...this.#edits, change]
+    this.parts.clock.after(lateMs, () => {
+      this.#edits = this.#edits.filter((other) => other !== change)
+    })
     this.change({ apps: change(this.snapshot().apps) })
     const kept = this.#kept()
     if (kept) this.#keep(change(kept.apps), kept.at)
+  }
+
+  #edited(apps: Apps) {
+    const told = new Set(apps.map(({ id }) => id))
+    const isFound = matching(this.#query ?? '')
+    const edited = this.#edits.reduce((rows, edit) => edit(rows), apps)
+    return edited.filter((app) => told.has(app.id) || isFound(app))
   }
 
   #fetch = (signal: AbortSignal, cursor?: string) =>
@@ -132,21 +145,17 @@ export class CentreSection extends Store<CentreSectionView> {
 
   async #run(
     waiting: Partial<CentreSectionView>,
-    read: (
-      signal: AbortSignal,
-      edited: Edit,
-    ) => Promise<Pick<CentreSectionView, 'apps' | 'cursor' | 'pages'>>,
+    read: (signal: AbortSignal) => Promise<Pick<CentreSectionView, 'apps' | 'cursor' | 'pages'>>,
   ) {
-    this.#load?.ended.abort()
-    const load = { ended: new AbortController(), edits: [] as Edit[] }
-    const { signal } = load.ended
-    const edited = (apps: Apps) => load.edits.reduce((rows, edit) => edit(rows), apps)
+    this.#load?.abort()
+    const load = new AbortController()
+    const { signal } = load
     this.#load = load
     this.change({ error: undefined, ...waiting })
     const over = { isLoading: false, isPaging: false }
     try {
-      const { apps, ...place } = await read(signal, edited)
-      if (!signal.aborted) this.change({ ...over, ...place, apps: dedupeMiniAppsById(edited(apps)) })
+      const { apps, ...place } = await read(signal)
+      if (!signal.aborted) this.change({ ...over, ...place, apps: dedupeMiniAppsById(this.#edited(apps)) })
     } catch (error) {
       if (!signal.aborted) this.change({ ...over, error })
     }
@@ -154,7 +163,7 @@ export class CentreSection extends Store<CentreSectionView> {
   }
 
   #end() {
-    this.#load?.ended.abort()
+    this.#load?.abort()
     this.#load = undefined
     this.change({ isLoading: false, isPaging: false })
   }

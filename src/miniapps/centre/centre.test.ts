@@ -118,6 +118,26 @@ test('an app that is added stays so in every list, with all pages where they are
   expect(next.directory().apps.map(({ favorite }) => favorite)).toEqual([true, false])
 })
 
+test('an app that was just added stays so in lists that lag, and in no search for another', async () => {
+  const { centre, clock, relay, revoke } = open()
+  centre.show(false)
+  centre.openTab('mine')
+  await clock.advance(0)
+  const before = relay.apps
+  await centre.toggleFavorite(before[0]!)
+  relay.apps = before
+  revoke()
+  await clock.advance(1000)
+  expect(namesIn(centre.favorites.snapshot())).toEqual(['Tea'])
+  centre.search('rain')
+  await clock.advance(1000)
+  expect(namesIn(centre.favorites.snapshot())).toEqual([])
+  await clock.advance(10_000)
+  centre.openTab('mine')
+  await clock.advance(1000)
+  expect(namesIn(centre.favorites.snapshot())).toEqual([])
+})
+
 test('a list that is read again keeps its rows until the answer, and comes right by itself after an outage', async () => {
   const { asked, centre, clock, directory, relay, restoreLink, revoke } = open()
   const hide = centre.show(false)
