@@ -4,6 +4,7 @@ import { countOf, filledText, finiteNumber, isRecord, readRows, textOf } from '#
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { calmly } from '#shared/sync/calmly.ts'
+import { lookNowAndLater } from '#shared/sync/late.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import type { News } from '../news/News.ts'
 import type { Surroundings } from '../surroundings.ts'
@@ -166,7 +167,8 @@ export class BotRuntimes extends Store<{ runtimes: readonly BotRuntime[] }> {
     },
   ) {
     super({ runtimes: [] })
-    parts.news.on('bots', calmly(parts.surroundings.clock, this.refreshBotRuntimes))
+    const { clock } = parts.surroundings
+    parts.news.on('bots', lookNowAndLater(clock, calmly(clock, this.refreshBotRuntimes)))
   }
 
   refreshBotRuntimes = async () => {
