@@ -44,7 +44,7 @@ export interface ContactsView extends FriendLists {
 
 interface Act {
   body?: object
-  done?: () => void
+  done?: () => unknown
   /** Looks at the relay: an answer that got lost is no refusal. */
   hasHappened?: () => Promise<boolean | undefined>
 }
@@ -108,6 +108,8 @@ export class Contacts extends Store<ContactsView> {
   readonly #freshRemarks: FreshChanges<Names>
   readonly #freshBlocked: FreshChanges<readonly string[]>
   readonly #lookLater: () => void
+  /** What was asked for last, by account. */
+  readonly #remarkWishes = new Map<string, object>()
 
   constructor(
     private readonly signIn: SignedIn<Ctl>,
@@ -228,15 +230,20 @@ export class Contacts extends Store<ContactsView> {
     })
 
   /** My own name for somebody; an empty one gives back theirs. */
-  saveRemark = (username: string, remark: string) =>
-    this.#act('POST', '/app/im/remarks', {
+  saveRemark = (username: string, remark: string) => {
+    const account = normalizeAccount(username)
+    const wish = {}
+    this.#remarkWishes.set(account, wish)
+    return this.#act('POST', '/app/im/remarks', {
       body: { username, remark },
-      done: () => this.#remark(username, remark),
+      // The answer to an earlier name may come after that to a later one.
+      done: () => this.#remarkWishes.get(account) === wish && this.#remark(username, remark),
       hasHappened: async () => {
         const remarks = readNames((await this.#look('/app/im/remarks'))?.remarks, 'remark')
         return remarks && remarks.get(normalizeAccount(username)) === givenName(remark)
       },
     })
+  }
 
   block = (username: string) =>
     this.#act('POST', '/app/im/blocks', {
