@@ -19,6 +19,7 @@ async function open(replies: Parameters<typeof testRelay>[1], more: object = {})
     hosts: [],
     moduleHosts: [],
     regions: () => [],
+    watchHost: () => () => {},
     ...more,
   }
   const none = { hosts: [], isKnown: true }
