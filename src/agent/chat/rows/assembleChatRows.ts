@@ -4,7 +4,8 @@ import type { FusionRun, LiveRun } from '#shared/transcript/liveRun.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { isCarriedMessage } from '#shared/transcript/userTurns.ts'
 import type { RetainedRun } from '../model.ts'
-import { type FoldedRun, foldAgainstHistory, type KeyedBlock, keyedBlocks } from './foldAgainstHistory.ts'
+import { type FoldedRun, foldAgainstHistory, type KeyedBlock } from './foldAgainstHistory.ts'
+import { type KeptRun, keptRun } from './keptRun.ts'
 import { toldCallsIn, withoutToldCalls } from './toldCalls.ts'
 
 export interface MessageRow {
@@ -47,9 +48,10 @@ export interface ChatListState {
 
 /** The rows of a conversation, oldest first. What both the history and a run have is in one of them only. */
 export function assembleChatRows(state: ChatListState): ChatListRow[] {
-  const { live, runId, retained, fusionRuns = [] } = state
+  const { live, runId, fusionRuns = [] } = state
   const messages = withPaused(state.messages, live?.pausedMessage)
   const cut = Math.max(0, messages.length - state.shownCount)
+  const retained = state.retained.map((run) => keptRun(run, messages))
   const ownFusion = live && storedFusionOf(live, messages, fusionRuns)
   const folded = live && foldAgainstHistory(live, runId, messages, { hasFusion: ownFusion !== undefined })
   const history = historyRows(messages.slice(cut), state.msgOffset + cut, drawnByRuns(retained, folded))
@@ -81,9 +83,9 @@ interface DrawnByRuns {
 const toolIds = (blocks: readonly KeyedBlock[]) =>
   blocks.flatMap(({ block }) => (block.kind === 'tool' ? block.tool.id : []))
 
-const drawnByRuns = (retained: readonly RetainedRun[], folded: FoldedRun | undefined): DrawnByRuns => ({
-  messageIds: new Set(retained.flatMap(({ live }) => live.messageIds ?? [])),
-  retainedTools: new Set(retained.flatMap(({ runId, live }) => toolIds(keyedBlocks(runId, live.blocks)))),
+const drawnByRuns = (retained: readonly KeptRun[], folded: FoldedRun | undefined): DrawnByRuns => ({
+  messageIds: new Set(retained.flatMap(({ messageIds }) => messageIds)),
+  retainedTools: new Set(retained.flatMap(({ blocks }) => toolIds(blocks))),
   liveTools: new Set(toolIds(folded?.blocks ?? [])),
   ahead: folded?.ahead ?? new Map(),
 })
@@ -144,7 +146,7 @@ function withFusions(
 }
 
 /** Puts each run that the history lacks after the message it followed, or else where its time is. */
-function placeRetained(rows: readonly ChatListRow[], retained: readonly RetainedRun[]): ChatListRow[] {
+function placeRetained(rows: readonly ChatListRow[], retained: readonly KeptRun[]): ChatListRow[] {
   const placed = [...rows]
   const lastAfter = new Map<string, ChatListRow>()
   for (const run of retained) {
@@ -161,9 +163,8 @@ function placeRetained(rows: readonly ChatListRow[], retained: readonly Retained
 const messageIdOf = (row: ChatListRow) => (row.kind === 'msg' ? row.msg.id : undefined)
 
 /** A run that gave up ends with a message, which then holds part of the run's text. */
-function retainedRows({ runId, live }: RetainedRun, rows: readonly ChatListRow[]): ChatListRow[] {
+function retainedRows({ runId, live, blocks }: KeptRun, rows: readonly ChatListRow[]): ChatListRow[] {
   const { pausedMessage: paused } = live
-  const blocks = keyedBlocks(runId, live.blocks)
   if (!paused) return [{ kind: 'retained', runId, blocks, run: live }]
   const isInPaused = ({ block }: KeyedBlock) =>
     (block.kind === 'text' || block.kind === 'reasoning') &&

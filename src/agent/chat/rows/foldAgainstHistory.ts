@@ -66,7 +66,7 @@ type Part = SessionMessage['content'][number]
 
 const isSpoken = (part: Part, { kind }: SpokenBlock): part is TextPart | ReasoningPart => part.type === kind
 
-const finishedTools = (messages: readonly SessionMessage[]) =>
+export const finishedTools = (messages: readonly SessionMessage[]) =>
   new Set(
     messages.flatMap(({ content }) =>
       content.flatMap((part) => (part.type === 'tool_result' ? part.toolUseId : [])),

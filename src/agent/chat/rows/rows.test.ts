@@ -172,6 +172,25 @@ describe('what the history and a run both have is in one row', () => {
       { retained: [retained('Kept', 5, 'r', { blocks: [work('t')], messageIds: ['a'] })] },
       ['u "u"', 'retained t'],
     ],
+    [
+      'the phone heard only parts of a run before it lost it',
+      [
+        reply('a', text('One'), call('s')),
+        message('tool', 'r', [result('s')]),
+        user('mid'),
+        reply('b', text('Two')),
+        reply('c', text('Three')),
+      ],
+      {
+        retained: [
+          retained('Kept', 5, 'c', {
+            blocks: [work('s'), insert('mid'), say('Three', 'c'), say('Four', 'd')],
+            messageIds: ['a', 'mid', 'c', 'd'],
+          }),
+        ],
+      },
+      ['a "One" tool_use', 'r tool_result', 'mid "mid"', 'b "Two"', 'retained "Three" "Four"'],
+    ],
   ])('%s', (_, messages, others, rows) => expect(assemble(messages, others).map(sketch)).toEqual(rows))
 
   test('messages that nothing changed stay the same objects', () => {
