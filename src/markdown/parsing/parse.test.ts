@@ -62,6 +62,11 @@ test.each([
     '**答案：对**。**方案 甲** 和**甲、乙** 方',
     'strong strong strong',
   ],
+  [
+    'emphasis before other signs',
+    '*甲*、*乙*（重要），这*是*，那*不是*',
+    'emphasis emphasis emphasis emphasis',
+  ],
   ['a line of signs is no heading', '通知\\\n各位\n====', 'break'],
 ])('%s goes on working', async (_, source, types) => {
   const { parseNote } = await import('./parse.ts')

@@ -2,8 +2,8 @@ const anything = /^/
 
 /** Before and after a single star that is no mark. */
 const singleStars: readonly [before: RegExp, after: RegExp][] = [
-  // "可乐*2，雪碧*3", "「红」*2", "5"*3""
-  [/[\p{L}\p{N}\p{Pe}\p{Pf}%]$|\d[^\s\d]$/u, /^\d/],
+  // "可乐*2，雪碧*3", "「红」*2", "5"*3"", "🍎*3"
+  [/[\p{L}\p{N}\p{Pe}\p{Pf}\p{So}%]\ufe0f?$|\d[^\s\d]$/u, /^\d/],
   // "长*宽*高", "长60cm*宽40cm", "L*W*H", "2*(3+4)*5"
   [/(?:[长宽高深厚]|\d[a-z]*)$/i, /^[长宽高深厚]/],
   [/[a-z\d]$/i, /^[a-z\d]/i],
@@ -14,16 +14,24 @@ const singleStars: readonly [before: RegExp, after: RegExp][] = [
   [/[=＝][^\s*=＝][^\s，。；=＝]*$/, /^[\p{L}\p{N}(（]/u],
   [/[\p{L}\p{N}]$/u, /^[^\s*]+[=＝]/],
   [/[(（][^*()（）]+$/, /^[^*()（）\n]+[)）]/],
-  // "张*三、李*四"
-  [/\p{Script=Han}$/u, /^(?:\p{Script=Han}?|先生|女士)[\s、，；/]+(?:和 ?)?\p{Script=Han}{1,2}\*(?!\*)/u],
   // "*.xlsx", "/* … */", "(*^_^*)"
   [/(?:^|\s)\/$|\^\S\^$/, anything],
   [anything, /^(?:\.[\w*]|\/(?!\S)|\^\S\^)/],
 ]
 
+/** What no mark begins with: "王*，男", "李*（经理）". */
+const ends = /^(?:[ \t/，。、；：！？）,;:!?)]|[（(][^()（）]+[)）](?!\*))/
+/** "张*三、李*先生", "张*和李*" */
+const restOfName =
+  /^(?:(?:\p{Script=Han}|先生|女士)(?:$|[\s/，。、；：（）,;:()])|(?:\p{Script=Han}|先生|女士)?[和与]\p{Script=Han}{1,2}\*(?!\*))/u
+
+/** Whether a single star that has none to close hides letters, or refers to a note below. */
+const opensNothing = (before: string, after: string) =>
+  (/[^\s\\]$/.test(before) && ends.test(after)) || (/\p{Script=Han}$/u.test(before) && restOfName.test(after))
+
 /** "张**、李**女士" */
 const isMaskedName = (before: string, after: string) =>
-  /(?:^|[\s、，；：:/（(])\p{Script=Han}$/u.test(before) && /^(?:$|先生|女士|[\s、，；。/）)])/.test(after)
+  /(?:^|[\s、，；：:/（(])\p{Script=Han}$/u.test(before) && /^(?:$|先生|女士|[\s、，；。：:/）)])/.test(after)
 
 /** Whether stars are no mark: those of "60*40", "138****8000" and "张**", and some single ones. */
 const areOrdinaryStars = (before: string, stars: number, after: string, isBold: boolean) =>
@@ -47,6 +55,7 @@ const amount = /^[ \t]*(?:>(?=[=\d._])|\+(?=[ \t]*\d))/gm
 /** Puts a character in place of each sign that only looks like a mark of Markdown; `withSigns` brings them back. */
 export function guardSigns(text: string): string {
   let isBold = false
+  let mayClose = false
   return text
     .replace(guards, '\ufffd')
     .replace(amount, guard)
@@ -56,6 +65,8 @@ export function guardSigns(text: string): string {
       const before = whole.slice(Math.max(0, at - 20), at)
       const after = whole.slice(at + run.length, at + run.length + 20)
       if (run !== '\n' && areOrdinaryStars(before, run.length, after, isBold)) return guard(run)
+      if (run === '*' && !mayClose && opensNothing(before, after)) return guard(run)
+      if (run !== '**') mayClose = run !== '\n' && !mayClose && /^\S/.test(after)
       if (run !== '*') isBold = run !== '\n' && !isBold
       return run
     })

@@ -27,4 +27,6 @@ test.each([
   ['an address ends at a link', 'https://a.example/[[b]] c'],
   ['no link goes over two lines', 'a [[b\nc]] d'],
   ['no link holds another one', '[[a [[b]] c]] d'],
+  ['quantities stay', '显卡 *1，内存*2'],
+  ['masked names stay', '张*（138****1234）、王*（139****5678）'],
 ])('%s', (_, text) => expect(typed(text)).toBe(text))

@@ -114,7 +114,8 @@ export const typingRules = inputRules({
     wikiLinkRule,
     linkRule,
     markRule(/(^|[^*])\*\*([^*\s](?:[^*]*[^*\s])?)\*\*$/, marks.bold!),
-    markRule(/(^|[^*])\*([^*\s](?:[^*]*[^*\s])?)\*$/, marks.italic!),
+    // Nothing says yet that "显卡 *1，内存*2" and "张*（138****8000）" have no italic words.
+    markRule(/(^|[^*])\*([^*\s\d(（](?:[^*]*[^*\s])?)\*$/, marks.italic!),
     markRule(/(^|[^~])~~([^~\s](?:[^~]*[^~\s])?)~~$/, marks.strike!),
     markRule(/(^|[^`])`([^`]+)`$/, marks.code!),
   ],

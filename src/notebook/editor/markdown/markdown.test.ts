@@ -108,6 +108,18 @@ test.each<[string, string, DocNode[]]>([
       ),
     ],
   ],
+  [
+    'words before other signs',
+    '**长**：5，*这里有二十多个斜着写的字，一个也不少，全都在这里*，好',
+    [
+      p(
+        marked('长', 'bold'),
+        '：5，',
+        marked('这里有二十多个斜着写的字，一个也不少，全都在这里', 'italic'),
+        '，好',
+      ),
+    ],
+  ],
   ['bold and italic', '***a***', [p(marked('a', 'bold', 'italic'))]],
   [
     'code with backticks',

@@ -50,7 +50,8 @@ const struck: Write = (texts) => signed('~~', boldOrLess(texts))
 
 /** Code may hold the closing sign, which would be taken for the end: then the words go without. */
 const between = (opening: string, markdown: string, closing: string) =>
-  guardSigns(markdown + closing).indexOf(closing, 1) === markdown.length
+  guardSigns(opening + markdown + closing).indexOf(closing, opening.length + 1) ===
+  opening.length + markdown.length
     ? opening + markdown + closing
     : markdown
 
@@ -64,10 +65,8 @@ function signed(sign: string, markdown: string) {
 const beside = (node: DocNode | undefined) => (node && !markOf(node, 'code') ? node.text! : '')
 
 /** Whether a sign would be read as itself between two texts, as in "60*40". */
-function isPlain(before: string, sign: string, after: string) {
-  const [start, end] = [before.slice(-20), after.slice(0, 20)]
-  return !guardSigns(start + sign + end).startsWith(sign, start.length)
-}
+const isPlain = (before: string, sign: string, after: string) =>
+  !guardSigns(before + sign + after.slice(0, 20)).startsWith(sign, before.length)
 
 type WriteMarked = (texts: readonly DocNode[], before?: DocNode, after?: DocNode) => string
 
@@ -97,7 +96,7 @@ const italic: WriteMarked = (texts, before, after) => {
 /** Italic parts at either end stand apart: their star would be taken for one of the bold ones. */
 const bold: WriteMarked = (texts, before, after) => {
   const all = [before, ...texts, after]
-  if (all.some((text, at) => isPlain(beside(all[at - 1]), '**', beside(text))))
+  if (all.some((text, at) => isPlain((at > 1 ? '**' : '') + beside(all[at - 1]), '**', beside(text))))
     return signed('__', italicOrLess(texts))
   const isItalic = texts.map((text) => markOf(text, 'italic') !== undefined)
   const from = isItalic.indexOf(false)

@@ -37,4 +37,7 @@ export const everydayTexts = [
   'for($i=0;$i<$n;$i++)',
   // biome-ignore lint/suspicious/noTemplateCurlyInString: it is what people write
   '您好${name}，验证码${code}，汇率 US$/HK$',
+  '户主：王*，138****1234；租客：赵*（经理），男',
+  '张*明，男；李*华，女；孙*和钱*，价格*：5 元',
+  '☕*3 ❤️*2',
 ]
