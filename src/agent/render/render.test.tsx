@@ -48,6 +48,17 @@ test('a message that may not be edited offers no pencil', async () => {
   await expect.element(button('编辑并重发')).not.toBeInTheDocument()
 })
 
+test('a reply is copied without the folders of the computer, to be pasted in a chat', async () => {
+  const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const reply =
+    '见 [周报](/Users/demo/客户/周报.md) 和 60*40\n\nMEDIA:/Users/demo/客户/封面.png\n\n**MEDIA: /Users/demo/客户/图.zip** (2.1 KB)'
+  await show(say('assistant', text(reply)))
+  await button('复制消息').click()
+  const copied = '见 周报 和 60*40\n\n[图片] 封面.png\n[文件] 图.zip\n\n（本内容由 AI 生成）'
+  await vi.waitFor(() => expect(copy).toHaveBeenCalledExactlyOnceWith(copied))
+  copy.mockRestore()
+})
+
 test('a run that begins leaves the words in their editor, to be sent after it', async () => {
   const message = say('user', text('你好'))
   const onEditResend = vi.fn()

@@ -4,7 +4,6 @@ import { longTextThreshold } from '#shared/im/longText.ts'
 import { mediaKindLabel } from '#shared/im/previews.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { imRefOf } from '#shared/transcript/attachments/attachments.ts'
-import { mediaLines } from '#shared/transcript/attachments/mediaLines.ts'
 import { missingAttachmentLines } from '#shared/transcript/attachments/missingAttachments.ts'
 import { readableMessageText } from '#shared/transcript/readableText.ts'
 import { privateSendPath } from '../chat/forwardToTargets.ts'
@@ -61,9 +60,7 @@ export async function sendContent(
 
 async function prepare({ files, onBusy, payload }: Run): Promise<Content> {
   const { plain, text } = payload
-  const content = plain
-    ? { text: text.trim(), files: [], quote: undefined }
-    : readableMessageText(withPlainMedia(text))
+  const content = plain ? { text: text.trim(), files: [], quote: undefined } : readableMessageText(text)
   const upload = async () => {
     const ids = [...(await files.attached(onBusy))]
     for (const { fileId, name } of content.files.flatMap((ref) => imRefOf(ref) ?? []))
@@ -79,12 +76,6 @@ async function prepare({ files, onBusy, payload }: Run): Promise<Content> {
     paths: content.files.filter((ref) => !imRefOf(ref)),
   }
 }
-
-/** Some models present a file in bold; without its marks the line is read like any other of its kind. */
-const withPlainMedia = (text: string) =>
-  mediaLines(text)
-    .map((part) => (part.media?.formatted ? `MEDIA:${part.media.path}\n` : part.text))
-    .join('')
 
 async function sendToAi(run: Run, target: RecipientTarget, ai: AiAddress, content: Content, note: string) {
   const { files, forwarding, host, isListed, payload } = run

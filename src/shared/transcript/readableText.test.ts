@@ -36,6 +36,7 @@ describe('the readable form of a message', () => {
     [`a\n\n  MEDIA: "/x/y.png" \n\n\nb\n${heading}\n/c`, { text: 'a\n\nb', files: ['/x/y.png', '/c'] }],
     ['MEDIA:word', { text: 'MEDIA:word', files: [] }],
     ['MEDIA: a.pdf', { text: '', files: ['a.pdf'] }],
+    ['a\n**MEDIA: /x/b.zip** (2.1 KB)', { text: 'a', files: ['/x/b.zip'] }],
     ['media:/a.png', { text: 'media:/a.png', files: [] }],
     ['[引用] 我:q\n---\n[引用] 你:r\n---\na', { text: 'a', files: [], quote: { role: 'user', text: 'q' } }],
     [batch('a', '[引用] 我:q\n---', `b\n${heading}\n/c`), { text: 'a\n\nq\n\nb', files: ['/c'] }],

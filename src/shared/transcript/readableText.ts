@@ -2,6 +2,7 @@ import { definedFields } from '../definedFields.ts'
 import { collapseEmptyLines, isBlank, joinParagraphs } from '../text/whitespace.ts'
 import { splitAttachmentBlocks } from './attachments/attachments.ts'
 import { attachmentKindLabel, type KindLabel } from './attachments/chatFile.ts'
+import { mediaLines } from './attachments/mediaLines.ts'
 import { missingAttachmentLines } from './attachments/missingAttachments.ts'
 import { type PrivateMessage, parsePrivateImMessage } from './envelopes/privateChat.ts'
 import type { ChatRecord, ChatRecordItem } from './forwards/chatRecords.ts'
@@ -46,9 +47,15 @@ function readOne(written: string): ReadableText {
     return { text: joinParagraphs([body, forward.note.trim()]), files: forwardAttachments(forward) }
   }
   const { body, files, videos } = splitAttachmentBlocks(text)
-  const { rest, paths } = splitMediaPaths(body)
+  const { rest, paths } = splitMediaPaths(withPlainMedia(body))
   return { text: rest, files: [...paths, ...files, ...videos] }
 }
+
+/** Some models present a file in bold; without its marks the line is read like any other of its kind. */
+const withPlainMedia = (text: string) =>
+  mediaLines(text)
+    .map((part) => (part.media?.formatted ? `MEDIA:${part.media.path}\n` : part.text))
+    .join('')
 
 /** Takes out the lines that present a file of the computer. */
 function splitMediaPaths(text: string) {

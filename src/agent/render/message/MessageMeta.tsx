@@ -1,8 +1,11 @@
 import { type MouseEvent, useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { replyForPeople } from '#markdown/replyForPeople.ts'
 import { aiGeneratedFooter, appendAiGeneratedFooter } from '#shared/text/aiLabels.ts'
 import { placesByName } from '#shared/text/locationBlocks.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
+import { attachmentKindLabel } from '#shared/transcript/attachments/chatFile.ts'
+import { readableMessageWithFiles } from '#shared/transcript/readableText.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { copyAndToast } from '#ui/layers/toast.ts'
@@ -40,8 +43,12 @@ export function MessageMeta({ createdAt, text: written, speed, aiGenerated, forw
   const text = placesByName(written)
   const hasText = !isBlank(text)
   const isWorthForwarding = forwarded && (!isBlank(forwarded.text) || forwarded.images?.length)
-  const copy = () =>
-    void copyAndToast(aiGenerated ? appendAiGeneratedFooter(text, tr(aiGeneratedFooter)) : text)
+  const copy = () => {
+    if (!aiGenerated) return void copyAndToast(text)
+    // What is copied is pasted for others, and a reply leads to the folders of the computer.
+    const words = replyForPeople(readableMessageWithFiles(text, (kind) => tr(attachmentKindLabel(kind))))
+    void copyAndToast(appendAiGeneratedFooter(words, tr(aiGeneratedFooter)))
+  }
   const facts = [clockOf(createdAt, timeZone), speed].filter(Boolean).join(' · ')
   const button = (icon: IconName, label: string, onPress: (() => void) | undefined) =>
     onPress && <MetaButton icon={icon} label={label} large={!aiGenerated} onPress={onPress} />
