@@ -188,6 +188,17 @@ test('a Word file: lists begin with their own number, boxes keep their words, an
   expect(getComputedStyle(shadowRoot!.querySelector('p')!).counterReset).toBe('docx-num-2-0 6')
 })
 
+test('a broad table of a Word file fades out where it goes on', async () => {
+  const table = (...cells: string[]) =>
+    `<w:tbl><w:tr>${cells.map((text) => `<w:tc><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`).join('')}</w:tr></w:tbl>`
+  await open('a.docx', wordFile(table('合计') + table(...Array(40).fill('¥98,000.50'))))
+  await expect.element(page.getByText('合计')).toBeVisible()
+  const { shadowRoot } = [...document.querySelectorAll('div')].find((element) => element.shadowRoot)!
+  const faded = () =>
+    [...shadowRoot!.querySelectorAll('table')].map((table) => getComputedStyle(table).maskImage !== 'none')
+  await expect.poll(faded).toEqual([false, true])
+})
+
 test('a workbook: sheets, and zoom by buttons and keys', async () => {
   const { utils, write } = await import('@e965/xlsx')
   const book = utils.book_new(utils.aoa_to_sheet([['Name'], ['first']]), 'One')

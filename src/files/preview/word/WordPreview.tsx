@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { nextTask } from '#shared/nextTask.ts'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { markSidewaysOverflow } from '#ui/kit/sidewaysOverflow.ts'
 import { damagedFileText } from '../PreviewError.ts'
 import { ListNumbers } from './ListNumbers.ts'
 import styles from './WordPreview.module.css'
@@ -30,7 +31,9 @@ export function WordPreview({ pieces, onFail }: Props) {
         const place = { isFirst: index === 0, isLast: index === pieces.length - 1 }
         const drawn = await drawWord(piece, { ...place, numbers })
         if (!isWanted) return
+        const tables = drawn.querySelectorAll('table')
         page.append(drawn)
+        for (const table of tables) markSidewaysOverflow(table)
         setIsShown(true)
         await nextTask()
       }
