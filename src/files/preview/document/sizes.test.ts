@@ -32,6 +32,16 @@ test('columns of numbers are known by what stands below their heads', () => {
   expect(tableColumns(rows).map(({ isNumeric }) => isNumeric)).toEqual([false, true, false])
 })
 
+test('the title of a table leaves the figures in sight', () => {
+  const rows = [
+    ['2026 年 7 月份华东大区各门店销售情况统计表', ''],
+    ['7/1', '¥15,000.00'],
+  ]
+  const letters = tableColumns(rows).map(({ letters }) => letters)
+  expect(letters[0]).toBeLessThan(20)
+  expect(letters[1]).toBeGreaterThan(8)
+})
+
 test('a text is cut between lines and stays whole', () => {
   const lines = Array.from({ length: 3000 }, (_, index) => `line ${index}`).join('\n')
   const blocks = textBlocks(lines)
