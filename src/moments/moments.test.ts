@@ -202,6 +202,11 @@ test('what the user has just done stays in sight while the relay’s list lags',
     1,
     undefined,
   ])
+  // An answer stands below what it answers.
+  vi.mocked(signIn.ask).mockRestore()
+  order('commentMoment', { from: 'lin', text: '早啊', id })
+  await page.feed.refresh()
+  expect(texts(post())).toEqual(['demo: 早', 'lin: 早啊'])
 })
 
 test('a like can be taken back though the relay names only some of many', async () => {

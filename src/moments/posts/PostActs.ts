@@ -30,6 +30,8 @@ interface CommentAnswer {
   count?: number | undefined
 }
 
+const byTime = (comments: readonly MomentComment[]) => [...comments].sort((a, b) => a.createdAt - b.createdAt)
+
 const withComments = (post: Moment, comments: readonly MomentComment[]): Moment => ({
   ...post,
   comments,
@@ -96,7 +98,7 @@ export class PostActs {
     edit(post.id, (it) => {
       const others = it.comments.filter(({ id }) => id !== local.id && id !== stored?.id)
       if (error !== undefined) return withComments(it, others)
-      const next = withComments(it, [...others, stored ?? local])
+      const next = withComments(it, byTime([...others, stored ?? local]))
       return { ...next, commentCount: Math.max(next.comments.length, count ?? next.commentCount) }
     })
     if (error !== undefined) lookAgain()
@@ -151,8 +153,7 @@ export class PostActs {
     // Posts that came meanwhile may have brought it again.
     if (reply.ok || isMissingReply(reply) || isGone) return take()
     edit(id, (post) => {
-      const comments = [...others(post), comment].sort((a, b) => a.createdAt - b.createdAt)
-      return withComments(post, comments)
+      return withComments(post, byTime([...others(post), comment]))
     })
     this.#tellFailure(reply.error)
   }
