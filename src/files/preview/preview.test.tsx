@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { AssistantMarkdown } from '#markdown/AssistantMarkdown.tsx'
@@ -197,6 +197,31 @@ test('a broad table of a Word file fades out where it goes on', async () => {
   const faded = () =>
     [...shadowRoot!.querySelectorAll('table')].map((table) => getComputedStyle(table).maskImage !== 'none')
   await expect.poll(faded).toEqual([false, true])
+})
+
+test('a stamp of a Word file stands in sight, also where it lay beside the text', async () => {
+  const shape =
+    '<v:shape style="position:absolute;margin-left:255pt;width:90pt;height:90pt"><v:imagedata id="r0"/></v:shape>'
+  await open(
+    '合同.docx',
+    wordFile(`<w:p><w:r><w:pict>${shape}</w:pict></w:r><w:r><w:t>盖章</w:t></w:r></w:p>`),
+  )
+  await expect.element(page.getByText('盖章')).toBeVisible()
+  const { shadowRoot } = [...document.querySelectorAll('div')].find((element) => element.shadowRoot)!
+  expect(shadowRoot!.querySelector('svg')!.getBoundingClientRect().right).toBeLessThan(200)
+})
+
+test('on a phone, a broad sheet fades out where it goes on', async () => {
+  const tools = cdp() as unknown as { send(method: string, params: object): Promise<void> }
+  await tools.send('Emulation.setTouchEmulationEnabled', { enabled: true })
+  onTestFinished(() => tools.send('Emulation.setTouchEmulationEnabled', { enabled: false }))
+  await open('a.csv', `${Array(9).fill('"¥15,000.00"').join()}\n1,2`)
+  await expect.element(page.getByRole('row').first()).toBeVisible()
+  const viewport = document.querySelector('table')!.closest('[data-kind]')!
+  const isFaded = () => getComputedStyle(viewport).maskImage !== 'none'
+  await expect.poll(isFaded).toBe(true)
+  viewport.scrollLeft = 9999
+  await expect.poll(isFaded).toBe(false)
 })
 
 test('a workbook: sheets, and zoom by buttons and keys', async () => {

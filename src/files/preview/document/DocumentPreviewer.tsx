@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { markSidewaysOverflow } from '#ui/kit/sidewaysOverflow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { PreviewParser } from '../parsing/PreviewParser.ts'
 import { DocumentBody } from './DocumentBody.tsx'
@@ -102,6 +103,7 @@ function Stage({ stage, shown, onFail }: StageProps) {
       sight.end()
     }
   }, [stage])
+  useEffect(() => (isTable ? markSidewaysOverflow(viewport.current) : undefined), [isTable])
   // Another sheet is read from its beginning.
   useEffect(() => {
     if (shown) stage.toStart()

@@ -95,7 +95,12 @@ function tame(element: HTMLElement) {
   // The margins of a sheet of paper would leave no room for the text on a phone.
   if (pageParts.has(element.localName)) element.removeAttribute('style')
   // Drawn shapes lie where the sheet of paper had room for them: here, behind the words.
-  if (element.localName === 'svg') element.style.zIndex = '-1'
+  if (element.localName === 'svg') {
+    element.style.zIndex = '-1'
+    // Beside the text of a phone, the stamp of a contract would be out of sight. A watermark in a header stays behind.
+    if (element.querySelector('image') && !element.closest('header'))
+      element.style.position = element.style.margin = ''
+  }
   if (element.localName === 'img') fitWidth(element)
   if (element.hasAttribute('style')) tameDeclarations(element.style)
 }
