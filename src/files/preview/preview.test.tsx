@@ -218,10 +218,14 @@ test('on a phone, a broad sheet fades out where it goes on', async () => {
   await open('a.csv', `${Array(9).fill('"¥15,000.00"').join()}\n1,2`)
   await expect.element(page.getByRole('row').first()).toBeVisible()
   const viewport = document.querySelector('table')!.closest('[data-kind]')!
-  const isFaded = () => getComputedStyle(viewport).maskImage !== 'none'
-  await expect.poll(isFaded).toBe(true)
+  const fades = () => {
+    const style = getComputedStyle(viewport)
+    const sides = ['--left', '--right'].filter((side) => Number.parseFloat(style.getPropertyValue(side)) > 0)
+    return style.maskImage === 'none' ? [] : sides
+  }
+  await expect.poll(fades).toEqual(['--right'])
   viewport.scrollLeft = 9999
-  await expect.poll(isFaded).toBe(false)
+  await expect.poll(fades).toEqual(['--left'])
 })
 
 test('a workbook: sheets, and zoom by buttons and keys', async () => {

@@ -1,3 +1,5 @@
+import './sidewaysOverflow.css'
+
 interface Measures {
   scrollWidth: number
   clientWidth: number

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { nextTask } from '#shared/nextTask.ts'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import fades from '#ui/kit/sidewaysOverflow.css?inline'
 import { markSidewaysOverflow } from '#ui/kit/sidewaysOverflow.ts'
 import { damagedFileText } from '../PreviewError.ts'
 import { ListNumbers } from './ListNumbers.ts'
@@ -38,7 +39,7 @@ export function WordPreview({ pieces, onFail }: Props) {
         await nextTask()
       }
     }
-    page.replaceChildren(Object.assign(document.createElement('style'), { textContent: paper }))
+    page.replaceChildren(Object.assign(document.createElement('style'), { textContent: paper + fades }))
     draw().catch(() => isWanted && failed(damagedFileText))
     return () => {
       isWanted = false
