@@ -1,3 +1,4 @@
+import { mentionsForOthers } from '#shared/im/mentions.ts'
 import { Store } from '#shared/Store.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { isGone } from '../api/workbenchRequest.ts'
@@ -8,6 +9,7 @@ import { spaceScope, spacesOf } from '../spaces/Spaces.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import type { GroupRosterEntry } from './groupRosterLoader.ts'
+import { mentionIdentity } from './mentionIdentity.ts'
 import { PolledLoad } from './PolledLoad.ts'
 import { nobodyAtWork, type RosterFocus, rosterFocus } from './rosterFocus.ts'
 
@@ -68,6 +70,9 @@ class People extends Store<PeopleView> {
     this.change({ status: 'loading' })
     return this.#roster.refresh()
   }
+
+  /** A text for the group, in which nobody is called by the user's own name for them. */
+  forOthers = (text: string) => mentionsForOthers(text, this.snapshot().members.map(mentionIdentity))
 
   /** Before a text says whom it names: the members may not have been read yet. */
   readNamed = async (text: string) => {

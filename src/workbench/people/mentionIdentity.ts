@@ -1,6 +1,6 @@
 import { definedFields } from '#shared/definedFields.ts'
 import { contactNameForOthers } from '#shared/im/contacts.ts'
-import { mentionsForOthers, type Person } from '#shared/im/mentions.ts'
+import type { Person } from '#shared/im/mentions.ts'
 import type { ParticipantRef } from '../records/fields.ts'
 import type { GroupRosterEntry } from './groupRosterLoader.ts'
 
@@ -10,10 +10,6 @@ export function mentionIdentity(entry: GroupRosterEntry): Person {
   if (kind === 'ai') return { username: `agent:${name}`, nickname: name, aliases: [name] }
   return definedFields({ username, realName, nickname, aliases: [name, ...aliases] })
 }
-
-/** A text for the group, in which nobody is called by the user's own name for them. */
-export const textForOthers = (text: string, members: readonly GroupRosterEntry[]) =>
-  mentionsForOthers(text, members.map(mentionIdentity))
 
 export const findRosterMember = (members: readonly GroupRosterEntry[], { kind, id }: ParticipantRef) =>
   members.find((member) => member.kind === kind && member.id === id)

@@ -5,7 +5,6 @@ import { Over } from '#ui/layers/Over.tsx'
 import { keptNotesOf } from '../discussion/KeptNotes.ts'
 import { mayReach } from '../discussion/mayReach.ts'
 import type { GroupRosterEntry } from '../people/groupRosterLoader.ts'
-import { textForOthers } from '../people/mentionIdentity.ts'
 import { peopleOf } from '../people/People.ts'
 import { batchAssignMax, type WorkbenchTask } from '../records/task.ts'
 import { navigationOf } from '../screen/Navigation.ts'
@@ -145,7 +144,7 @@ export class BatchHandOver extends Store<View> {
 
   #note() {
     const { draft = '' } = keptNotesOf(this.workbench).get(batchNote) ?? {}
-    return textForOthers(draft.trim(), peopleOf(this.workbench).snapshot().members)
+    return peopleOf(this.workbench).forOthers(draft.trim())
   }
 
   async #send(order: BatchOrder) {

@@ -6,7 +6,6 @@ import { isBlank } from '#shared/text/whitespace.ts'
 import { keepWords, keptNotesOf, writtenSince } from '../discussion/KeptNotes.ts'
 import { mayReach } from '../discussion/mayReach.ts'
 import { keepAttachments } from '../files/keptAttachments.ts'
-import { textForOthers } from '../people/mentionIdentity.ts'
 import { peopleOf } from '../people/People.ts'
 import type { ParticipantRef } from '../records/fields.ts'
 import type { WorkbenchTask } from '../records/task.ts'
@@ -186,7 +185,7 @@ export class NewTask extends Store<View> {
     if (!this.#canSend()) return
     this.#last = choice
     const { text } = this.snapshot()
-    const told = textForOthers(text, peopleOf(this.workbench).snapshot().members)
+    const told = peopleOf(this.workbench).forOthers(text)
     if (told !== text) this.type(told)
     this.change({ isSending: true, canRetry: false })
     const mayGo = aiConsentAccepted() || (await mayReach(choice.assignees))

@@ -9,7 +9,6 @@ import { mayReach } from '../../discussion/mayReach.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import type { DraftAttachment } from '../../files/draftAttachment.ts'
 import { keepAttachments } from '../../files/keptAttachments.ts'
-import { textForOthers } from '../../people/mentionIdentity.ts'
 import { peopleOf } from '../../people/People.ts'
 import type { ResultComment } from '../../records/comment.ts'
 import type { ParticipantRef } from '../../records/fields.ts'
@@ -179,7 +178,8 @@ export class CommentWriting extends Store<{ reply: ReplyTarget | undefined }> {
     return [workbench.signIn.me, 'result-comment', workbench.conv, id]
   }
 
-  #text = () => withQuote(textForOthers(this.draft.snapshot().draft, this.#people()), this.snapshot().reply)
+  #text = () =>
+    withQuote(peopleOf(this.parts.workbench).forOthers(this.draft.snapshot().draft), this.snapshot().reply)
 
   #people = () => peopleOf(this.parts.workbench).snapshot().members
 

@@ -1,6 +1,5 @@
 import { replyForPeople } from '#markdown/replyForPeople.ts'
 import { Over } from '#ui/layers/Over.tsx'
-import { textForOthers } from '../../people/mentionIdentity.ts'
 import { peopleOf } from '../../people/People.ts'
 import type { ResultOrder, WorkbenchResult } from '../../records/result.ts'
 import { homeOf, spaceScope } from '../../spaces/Spaces.ts'
@@ -76,8 +75,8 @@ export class ResultEditing {
 
   #forGroup = (order: ResultOrder): ResultOrder => {
     if (!('text' in order)) return order
-    const told = (text: string) => textForOthers(text, peopleOf(this.workbench).snapshot().members)
-    return { ...order, text: told(order.text), ...(order.title && { title: told(order.title) }) }
+    const { forOthers } = peopleOf(this.workbench)
+    return { ...order, text: forOthers(order.text), ...(order.title && { title: forOthers(order.title) }) }
   }
 }
 

@@ -2,7 +2,6 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { completionOf, keepWords, keptNotesOf } from '../../discussion/KeptNotes.ts'
-import { textForOthers } from '../../people/mentionIdentity.ts'
 import { peopleOf } from '../../people/People.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
 import { navigationOf } from '../../screen/Navigation.ts'
@@ -25,7 +24,7 @@ export function CompletionForm({ workbench, task: { id, revision } }: Props) {
   const text = useStore(notes, ({ drafts }) => drafts.get(key)?.draft ?? '')
   const isBusy = useStore(tasksOf(workbench), (view) => view.isBusy)
   const complete = async () => {
-    const said = textForOthers(text.trim(), peopleOf(workbench).snapshot().members)
+    const said = peopleOf(workbench).forOthers(text.trim())
     const order = { op: 'complete', id, revision, ...(said && { text: said }) } as const
     if (!(await tasksOf(workbench).writeTaskOp(order))) return
     notes.drop(key)

@@ -9,7 +9,6 @@ import { MentionDraft } from '../../discussion/MentionDraft.ts'
 import { mayReach } from '../../discussion/mayReach.ts'
 import { isSame, type ReplyTarget, withAuthor, withQuote } from '../../discussion/replyTarget.ts'
 import { keepAttachments } from '../../files/keptAttachments.ts'
-import { textForOthers } from '../../people/mentionIdentity.ts'
 import { peopleOf } from '../../people/People.ts'
 import type { ResultComment } from '../../records/comment.ts'
 import type { WorkbenchTask } from '../../records/task.ts'
@@ -133,7 +132,8 @@ export class TaskNote extends Store<View> {
     if (this.#text() === order.text) this.#clear()
   }
 
-  #text = () => withQuote(textForOthers(this.draft.snapshot().draft, this.#people()), this.snapshot().reply)
+  #text = () =>
+    withQuote(peopleOf(this.workbench).forOthers(this.draft.snapshot().draft), this.snapshot().reply)
 
   async #deliver(tellFailure: (error: string) => void) {
     if (!aiConsentAccepted() && !(await this.#mayGo())) return false
