@@ -38,7 +38,7 @@ export function useConversation(options: Options) {
   const [position] = useState(() => new ThreadPosition(() => performance.now()))
   const confirm = useConfirm()
   const startNewChat = async () => {
-    const isFree = (await mayEndMeeting(chat, tr)) && (await mayLeaveTask(chat, confirm, tr))
+    const isFree = (await mayEndMeeting(chat, tr)) && (await mayLeaveMessages(chat, confirm, tr))
     // A meeting that ended because the conversation was left allows nothing here any more.
     if (isFree && chat.isOpen) onNewChat?.(chat.cwd)
   }
@@ -73,20 +73,23 @@ export function useConversation(options: Options) {
   return { chat, position, startNewChat }
 }
 
-/** The main conversation starts anew in its own place, and what the assistant does or asks there goes with it. */
-async function mayLeaveTask(
-  { binding, run }: ConversationCoordinator,
+/** The main conversation starts anew in its own place: what was said there, done or asked goes off the phone. */
+async function mayLeaveMessages(
+  { binding, run, transcript }: ConversationCoordinator,
   confirm: ReturnType<typeof useConfirm>,
   tr: Translate,
 ) {
-  if (!binding.isMain || !run.running) return true
+  const isEmpty = transcript.hasAnswer && transcript.snapshot().messages.length === 0
+  if (!binding.isMain || (isEmpty && !run.running)) return true
   const { permission, question } = run.snapshot().asks
+  const task =
+    permission || question
+      ? '助理还在等你回答。开始新对话，这个请求和手上的任务就作废了。'
+      : '助理还在做事。开始新对话，手上的任务就停了。'
   return confirm({
     title: tr('开始新对话？'),
-    message: tr(
-      permission || question
-        ? '助理还在等你回答。开始新对话，这个请求和手上的任务就作废了。'
-        : '助理还在做事。开始新对话，手上的任务就停了。',
+    message: [...(run.running ? [tr(task)] : []), tr('现在的消息会留在电脑上，手机上再也打不开。')].join(
+      '\n',
     ),
     confirmText: tr('新对话'),
     danger: true,

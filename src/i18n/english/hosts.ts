@@ -101,7 +101,7 @@ export default {
   '（正在整部历史里找…）': ' (searching your whole history…)',
   '正在整部历史里找…': 'Searching your whole history…',
   '没有匹配的对话': 'No matching chats',
-  '整部历史里都没有这个词，换个词试试。': 'Nothing in your whole history matches — try another word.',
+  '标题和文件夹里都没有这个词，换个词试试。': 'No title or folder has this word — try another one.',
   '电脑连不上，只搜了已加载的对话。': 'Can\'t reach your computer — only the loaded chats were searched.',
   '电脑上的 Pemberlo 版本较旧，只搜了已加载的对话，点下面继续往回找。': 'Your computer runs an older Pemberlo, so only the loaded chats were searched — load older ones below to keep looking.',
   '电脑上的 Pemberlo 版本较旧，只搜了已加载的对话。换个词试试，标题和文件夹都能搜。': 'Your computer runs an older Pemberlo, so only the loaded chats were searched. Try another word — both titles and folders are searchable.',

@@ -25,7 +25,7 @@ export const slashCommandsCode: readonly SlashCommand[] = [
 
 const slashCommandsWorkspace: readonly SlashCommand[] = [
   help,
-  { cmd: '/new', desc: '开始新对话（旧对话会归档,可搜索）' },
+  { cmd: '/new', desc: '开始新对话（旧对话留在电脑上）' },
   { cmd: '/stop', desc: '停止当前对话（真停；排队中的消息保留，下次开口时一起带上）' },
   { cmd: '/model', desc: '按编号切换模型,例:/model 2' },
   { cmd: '/status', desc: '查看当前模型与状态' },

@@ -10,7 +10,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { copyAndToast } from '#ui/layers/toast.ts'
 import { SaveToNotebookButton } from '#ui/texts/SaveToNotebookButton.tsx'
-import { useTimeZone } from '#ui/useToday.ts'
+import { useTimeZone, useToday } from '#ui/useToday.ts'
 import { Speak } from '#voice/speech/Speak.tsx'
 import { ChatCtlContext, ForwardContext, type Forwarded, ReceiptStateContext } from '../contexts.ts'
 import { MessageReceipt } from './MessageReceipt.tsx'
@@ -40,6 +40,7 @@ export function MessageMeta({ createdAt, text: written, speed, aiGenerated, forw
   const receipt = useContext(ReceiptStateContext)
   const forward = useContext(ForwardContext)
   const timeZone = useTimeZone()
+  const today = useToday()
   const text = placesByName(written)
   const hasText = !isBlank(text)
   const isWorthForwarding = forwarded && (!isBlank(forwarded.text) || forwarded.images?.length)
@@ -49,7 +50,7 @@ export function MessageMeta({ createdAt, text: written, speed, aiGenerated, forw
     const words = replyForPeople(readableMessageWithFiles(text, (kind) => tr(attachmentKindLabel(kind))))
     void copyAndToast(appendAiGeneratedFooter(words, tr(aiGeneratedFooter)))
   }
-  const facts = [clockOf(createdAt, timeZone), speed].filter(Boolean).join(' · ')
+  const facts = [writtenAt(createdAt, timeZone, today), speed].filter(Boolean).join(' · ')
   const button = (icon: IconName, label: string, onPress: (() => void) | undefined) =>
     onPress && <MetaButton icon={icon} label={label} large={!aiGenerated} onPress={onPress} />
   return (
@@ -90,9 +91,11 @@ function MetaButton({ icon, label, large, onPress }: ButtonProps) {
   )
 }
 
-function clockOf(at: number | undefined, timeZone: string) {
+/** The time of day, behind the date if that isn't today's. */
+function writtenAt(at: number | undefined, timeZone: string, today: number) {
   const date = new Date(at ?? Number.NaN)
-  return Number.isNaN(date.getTime())
-    ? ''
-    : date.toLocaleTimeString(undefined, { timeZone, hour: '2-digit', minute: '2-digit' })
+  if (Number.isNaN(date.getTime())) return ''
+  const isToday = date.toDateString() === new Date(today).toDateString()
+  const day = isToday ? {} : ({ month: 'numeric', day: 'numeric' } as const)
+  return date.toLocaleString(undefined, { timeZone, ...day, hour: '2-digit', minute: '2-digit' })
 }

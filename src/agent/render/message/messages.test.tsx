@@ -38,6 +38,15 @@ test('each message is named after who wrote it, and says when in two digits', as
   await expect.element(page.getByRole('article', { name: '米娅' })).toHaveTextContent(/(06:06 PM|18:06)/)
 })
 
+test('a message of another day says which', async () => {
+  const at = new Date()
+  at.setDate(at.getDate() - 35)
+  at.setHours(7, 33)
+  await show(user('好', { createdAt: at.getTime() }))
+  const day = new RegExp(`${at.getMonth() + 1}/${at.getDate()}\\D.*0?7:33`)
+  await expect.element(page.getByRole('article')).toHaveTextContent(day)
+})
+
 test('parts that lack what they are made of take nothing down', async () => {
   const container = await show({
     role: 'assistant',

@@ -20,7 +20,7 @@ export const searchEmptyTitle = (tr: Translate, scope: SearchScope) =>
 
 const hints = {
   pending: '正在把这个词发给电脑，在整部历史里找。',
-  whole: '整部历史里都没有这个词，换个词试试。',
+  whole: '标题和文件夹里都没有这个词，换个词试试。',
   offline: '电脑连不上，只搜了已加载的对话。',
   legacy: '电脑上的 Pemberlo 版本较旧，只搜了已加载的对话。换个词试试，标题和文件夹都能搜。',
 } as const
