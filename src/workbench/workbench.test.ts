@@ -157,6 +157,7 @@ describe('what colleagues do', () => {
 describe('who takes part', () => {
   const group = {
     conv: 'g:1',
+    orgId: 'o1',
     members: [{ username: 'Ann' }, { username: 'bob' }, { username: 'helper' }],
     agents: [{ colleagueId: 'c1', name: '小栗', title: '设计', avatar: '🌰' }],
   }

@@ -10,7 +10,7 @@ import { useMentions } from './useMentions.tsx'
 setLocale('zh')
 
 const ctl = new MultiNodeController()
-const group = { info: { members: [], agents: [] }, isLoading: false, hasFailed: false }
+const group = { info: { orgId: '', members: [], agents: [] }, isLoading: false, hasFailed: false }
 const people = {
   subscribe: () => () => {},
   snapshot: () => group,

@@ -30,7 +30,7 @@ export interface Surroundings {
   ingestColleagueAvatars(colleagues: readonly unknown[]): void
   /** Ids of the user's AI colleagues that answer nobody else. */
   personalColleagues(ctl: MessagingController): readonly string[]
-  peopleNames(ctl: MessagingController): Pick<PeopleNames, 'fieldsOf'>
+  peopleNames(ctl: MessagingController): Pick<PeopleNames, 'fieldsOf' | 'realNamesIn'>
   /** The relay of the sign-in that the phone has stored, known before any can be reached. */
   storedRelay(): string | undefined
   /** Nobody sees the page. */

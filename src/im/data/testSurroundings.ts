@@ -1,3 +1,4 @@
+import { peopleNames } from '#people/contacts/names.ts'
 import type { Clock } from '#platform/clock.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { createOutboxStorage } from '#shared/outboxStorage.ts'
@@ -22,7 +23,7 @@ export const testSurroundings = (clock: Clock, phone: Partial<Surroundings> = {}
   uploadTransport: sendWithFetch,
   ingestColleagueAvatars: () => {},
   personalColleagues: () => [],
-  peopleNames: () => ({ fieldsOf: (account) => ({ account }) }),
+  peopleNames: () => peopleNames({ bots: [], nicknames: new Map(), remarks: new Map() }, []),
   storedRelay: () => undefined,
   isHidden: () => false,
   onSeen: () => () => {},

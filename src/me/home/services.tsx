@@ -2,6 +2,7 @@ import { useContext } from 'react'
 import { isSubAccountName } from '#account/members/memberNames.ts'
 import { useMemberCount } from '#account/members/useMemberCount.ts'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
+import { lastOrganisationOf } from '#oa/lastOrganisation.ts'
 import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
@@ -79,7 +80,8 @@ export function useWorkGroup({ ctl, onOpen, over }: Opener): MeGroup {
 function openApprovals(ctl: MultiNodeController) {
   const { count, orgs, primaryOrg } = oaOrgStoreFor(ctl).snapshot()
   const marked = orgs.filter((org) => oaTodoBadge([org])[count > 0 ? 'count' : 'dot'])
-  const org = (marked.find(({ id }) => id === primaryOrg) ?? marked[0])?.id
+  const wanted = [lastOrganisationOf(ctl).get(), primaryOrg, marked[0]?.id]
+  const org = wanted.find((wanted) => marked.some(({ id }) => id === wanted))
   openRoom({ room: 'office', view: 'inbox', ...(org && { target: { org } }) })
 }
 

@@ -9,7 +9,10 @@ import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import type { OfficeTarget } from '#ui/rooms.ts'
+import { lastOrganisationOf } from '../lastOrganisation.ts'
 import type { OfficePageName, OfficeViewName, OwnToolName } from '../OfficeView.ts'
+import { organisationFor } from '../Organisation.ts'
+import { ownDepartures } from '../people/ownDepartures.ts'
 import { NewOrganisationSheet } from './NewOrganisationSheet.tsx'
 import styles from './OaScreen.module.css'
 import { OfficeHome } from './OfficeHome.tsx'
@@ -51,30 +54,32 @@ export function OaScreen({ ctl, place, onBack }: Props) {
   /** What the office was opened at stands alone: Back leaves the office, as long as nobody went home. */
   const [entry, setEntry] = useState(() => openedAt(place))
   const [chosen, choose] = useState(place.target?.org)
+  const [last] = useState(() => lastOrganisationOf(ctl).get())
   const founding = useOver()
   const switching = useOver<OpenPlace>()
   const [notice, say] = usePassingNotice()
 
   const isListed = (org: string | undefined) => orgs.some(({ id }) => id === org)
-  const current = [chosen, place.target?.org, primaryOrg, orgs[0]?.id].find(isListed)
+  const current = [chosen, place.target?.org, last, primaryOrg, orgs[0]?.id].find(isListed)
   if (loaded && current !== chosen) choose(current)
 
   const seen = useRef({ orgs, current })
-  /** Whoever is no longer in an organisation doesn't stand in the pages of another one. */
+  /** Whoever is no longer in an organisation hears of it, and doesn't stand in the pages of another one. */
   const leaveFormer = useEffectEvent(() => {
     const before = seen.current
     seen.current = { orgs, current }
     const formerOf = ({ org, view }: OpenPlace) => {
-      if (!view || isOwnTool(view)) return
+      if (view && isOwnTool(view)) return
       const shown =
         before.orgs.find(({ id }) => id === org) ?? before.orgs.find(({ id }) => id === before.current)
       return isListed(shown?.id) ? undefined : shown
     }
     const former = [entry, ...pages.snapshot().open].map(formerOf).find((org) => org !== undefined)
-    if (!former) return
+    if (!loaded || !former) return
     pages.keep((page) => !formerOf(page))
     if (formerOf(entry)) setEntry(home)
-    say(fillPlaceholders(tr('你已不在「{name}」'), { name: former.name }))
+    if (!ownDepartures.delete(organisationFor(ctl, former.id)))
+      say(fillPlaceholders(tr('你已不在「{name}」'), { name: former.name }))
   })
   useLayoutEffect(() => leaveFormer(), [orgs, current])
 
@@ -104,6 +109,7 @@ export function OaScreen({ ctl, place, onBack }: Props) {
   const orgOf = ({ org }: OpenPlace) => (isListed(org) ? org : current)
   const switchTo = (page: OpenPlace, org: string) => {
     choose(org)
+    lastOrganisationOf(ctl).keep(org)
     const moved = { ...page, org, target: undefined }
     if (page === home) return
     if (page === entry) setEntry(moved)

@@ -89,6 +89,64 @@ test('a page that was opened for one organisation goes over to another, and is s
   expect(onBack).toHaveBeenCalledOnce()
 })
 
+test('the office opens at the organisation that was switched to last, for as long as the user is in it', async () => {
+  const office = testOffice({}, { 'GET /app/oa/orgs': { orgs, primaryOrg: 'o1' } })
+  const first = await open({}, office)
+  await first.button('青桐设计').click()
+  await first.button('远山读书会').click()
+  await first.page.unmount()
+  const second = await open({}, office)
+  await expect.element(second.page.getByRole('heading', { name: '远山读书会' })).toBeVisible()
+  await second.page.unmount()
+  office.replies['GET /app/oa/orgs'] = { orgs: orgs.slice(0, 1), primaryOrg: 'o1' }
+  const third = await open({}, office)
+  await expect.element(third.page.getByRole('heading', { name: '青桐设计' })).toBeVisible()
+})
+
+test('whoever is put out while the home page is open hears of it', async () => {
+  const office = testOffice({}, { 'GET /app/oa/orgs': { orgs, primaryOrg: 'o2' } })
+  const { page } = await open({}, office)
+  await expect.element(page.getByRole('heading', { name: '远山读书会' })).toBeVisible()
+  office.replies['GET /app/oa/orgs'] = { orgs: orgs.slice(0, 1), primaryOrg: 'o1' }
+  office.tellOa({ event: 'org', org: 'o2' })
+  await expect.element(page.getByText('你已不在「远山读书会」')).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: '青桐设计' })).toBeVisible()
+})
+
+test.each([
+  ['before the answer', true],
+  ['some time after it', false],
+])(
+  'whoever leaves by themselves is asked about that organisation, and told so once, be it gone %s',
+  async (_, isFast) => {
+    const office = testOffice({}, { 'GET /app/oa/orgs': { orgs, primaryOrg: 'o2' } })
+    const { give, reply } = heldReply<object>()
+    office.replies['POST /app/oa/orgs/o1/leave'] = () => reply
+    const { button, page } = await open({ view: 'settings', target: { org: 'o1' } }, office)
+    await button('退出企业').click()
+    const question = page.getByRole('alertdialog')
+    await expect.element(question).toHaveTextContent('青桐设计')
+    const heard: string[] = []
+    const watching = new MutationObserver(() => {
+      const text = document.querySelector('[role=status]')?.textContent
+      if (text && text !== heard.at(-1)) heard.push(text)
+    })
+    watching.observe(document.body, { childList: true, subtree: true, characterData: true })
+    await question.getByRole('button', { name: '退出' }).click()
+    const goes = async () => {
+      office.replies['GET /app/oa/orgs'] = { orgs: orgs.slice(1), primaryOrg: 'o2' }
+      office.tellOa({ event: 'org', org: 'o1' })
+      await expect.element(page.getByRole('heading', { name: '远山读书会' })).toBeVisible()
+    }
+    if (isFast) await goes()
+    give({})
+    await expect.element(page.getByText('已退出企业')).toBeVisible()
+    if (!isFast) await goes()
+    expect(heard).toEqual(['已退出企业'])
+    watching.disconnect()
+  },
+)
+
 test.each([
   ['announcements', 'ann', '发布公告', '标题'],
   ['reports', 'rep', '写汇报', '标题'],

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useTr } from '#i18n/locale.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { isOaOwner, type OaMember } from '#shared/office/members.ts'
@@ -19,6 +19,7 @@ import type { Organisation } from '../Organisation.ts'
 import { DirectoryFrame } from './DirectoryFrame.tsx'
 import { activePeople, namesApart, searchMembers } from './memberRules.ts'
 import styles from './OaOrgSettings.module.css'
+import { ownDepartures } from './ownDepartures.ts'
 
 type Props = Pick<OfficeViewProps, 'organisation' | 'say' | 'onView'>
 
@@ -28,6 +29,8 @@ export function OaOrgSettings({ organisation, say, onView }: Props) {
   const { members, myRole } = useStore(organisation)
   const ask = useSettled(organisation)
   const isOwner = isOaOwner(myRole)
+  /** Whoever is in several has to know which one it is about. */
+  const named = (question: string) => fillPlaceholders(question, { name: organisation.summary?.name ?? '' })
 
   const isGone = async () => {
     const orgs = oaOrgStoreFor(organisation.ctl)
@@ -36,7 +39,7 @@ export function OaOrgSettings({ organisation, say, onView }: Props) {
   }
   const transfer = async (heir: OaMember) => {
     const isOver = await ask({
-      message: `${tr('确定把企业转让给')} ${oaPersonWithAccount(heir)}?`,
+      message: `${named(tr('确定把「{name}」转让给'))} ${oaPersonWithAccount(heir)}?`,
       confirmText: tr('转让'),
       request: ['POST', '/transfer', { username: heir.username }],
       hasHappened: async () => {
@@ -49,18 +52,20 @@ export function OaOrgSettings({ organisation, say, onView }: Props) {
   }
   const dissolve = async () => {
     const isOver = await ask({
-      message: tr('确定解散企业?此操作不可恢复'),
+      message: named(tr('确定解散「{name}」?此操作不可恢复')),
       confirmText: tr('解散'),
       request: ['DELETE', ''],
+      ends: true,
       hasHappened: isGone,
     })
     if (isOver) leaveWith(tr('已解散企业'))
   }
   const resign = async () => {
     const isOver = await ask({
-      message: tr('确定退出企业?'),
+      message: named(tr('确定退出「{name}」?')),
       confirmText: tr('退出'),
       request: ['POST', '/leave'],
+      ends: true,
       hasHappened: isGone,
     })
     if (isOver) leaveWith(tr('已退出企业'))
@@ -98,6 +103,8 @@ interface Step {
   message: string
   confirmText: string
   request: readonly [method: string, path: string, body?: object]
+  /** The user is in the organisation no longer then. */
+  ends?: true
   /** Whether it has come about, whatever the answer was. */
   hasHappened: () => Promise<boolean>
 }
@@ -105,11 +112,13 @@ interface Step {
 /** Asks the user, then the relay while the question still stands; it closes with the settings. */
 function useSettled(organisation: Organisation) {
   const confirm = useConfirm()
-  return async ({ confirmText, hasHappened, message, request: [method, path, body] }: Step) => {
+  return async ({ confirmText, ends, hasHappened, message, request: [method, path, body] }: Step) => {
     const settle = async () => {
+      if (ends) ownDepartures.add(organisation)
       const reply = await organisation.ask(method, organisation.path + path, { body })
       if (!reply) return ''
       const isOver = reply.ok || (await hasHappened())
+      if (!isOver) ownDepartures.delete(organisation)
       organisation.changed()
       return isOver ? undefined : reply.error
     }

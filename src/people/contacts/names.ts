@@ -1,20 +1,30 @@
 import { normalizeAccount } from '#shared/account/names.ts'
 import { contactDisplayName, contactNameForOthers, contactSubtitle } from '#shared/im/contacts.ts'
+import { type RealNames, realNamesFor } from '#shared/im/realNames.ts'
 import type { ContactFields } from '#shared/names/matchContact.ts'
 import type { OrgEntry } from '#shared/office/orgDirectory.ts'
 import { directoryIndex } from '../organisations/directoryIndex.ts'
 import type { ContactsView } from './Contacts.ts'
 
+/** Those among whom somebody is named. */
+export interface NamingGroup {
+  /** Empty for a group that belongs to no organisation. */
+  orgId: string
+  members: readonly { username: string; kind?: string | undefined }[]
+}
+
 /** How people are called on every screen. */
 export interface PeopleNames {
   /** My name for somebody, else their real one, else their nickname, else the account. */
   displayNameOf: (account: string) => string
-  /** The same for every text that leaves the phone: without my name. */
+  /** For every text that leaves the phone: the name that they gave themselves, else their real one. */
   nameForOthers: (account: string) => string
   /** Department and job title, else the account where the name doesn't say it already. */
   subtitleOf: (account: string) => string
   /** All names, for a search. */
   fieldsOf: (account: string) => ContactFields
+  /** The real names of accounts, and which of them a group may read; none while it isn't known. */
+  realNamesIn: (group: NamingGroup | undefined) => (account: string) => RealNames
 }
 
 type Contacts = Pick<ContactsView, 'bots' | 'nicknames' | 'remarks'>
@@ -47,7 +57,13 @@ function makeNames({ bots, nicknames, remarks }: Contacts, orgs: readonly OrgEnt
   const nameForOthers = (account: string) => contactNameForOthers(account, fieldsOf(account))
   const subtitleOf = (account: string) =>
     contactSubtitle(account, displayNameOf(account), identities.get(normalizeAccount(account)))
-  return { displayNameOf, nameForOthers, subtitleOf, fieldsOf }
+  const isPerson = ({ kind, username }: NamingGroup['members'][number]) =>
+    kind !== 'bot' && !botNames.has(normalizeAccount(username))
+  const realNamesIn = (group: NamingGroup | undefined) => {
+    const people = group?.members.filter(isPerson).map(({ username }) => username)
+    return realNamesFor(group && people && { orgId: group.orgId, people }, orgs)
+  }
+  return { displayNameOf, nameForOthers, subtitleOf, fieldsOf, realNamesIn }
 }
 
 /** Everybody who is called otherwise than their account, for notices that the phone shows by itself. */

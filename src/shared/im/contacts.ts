@@ -18,14 +18,16 @@ const deletedAccountLabel = '(已注销)'
 
 const isDeletedAccountLabel = (name: string) => name.trim() === deletedAccountLabel
 
-/** How a text that others read calls somebody: my own name for them stays with me. */
+/** How a text that anybody may read calls somebody: my own name for them stays with me, and the real one at work. */
 export const contactNameForOthers = (
   account: string,
   { realName, nickname }: Omit<ContactNames, 'remark'> = {},
-): string => realName || nickname || account
+): string => nickname || realName || account
 
-export const contactDisplayName = (account: string, names: ContactNames = {}): string =>
-  names.remark || contactNameForOthers(account, names)
+export const contactDisplayName = (
+  account: string,
+  { nickname, realName, remark }: ContactNames = {},
+): string => remark || realName || nickname || account
 
 /** Department and job title, else the account id where the label doesn't say it already. */
 export function contactSubtitle(

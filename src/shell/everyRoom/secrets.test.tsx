@@ -3,19 +3,26 @@ import { page, userEvent } from 'vitest/browser'
 import { ForwardMessagesSheet } from '#forward/chat/ForwardMessagesSheet.tsx'
 import { ShareContactSheet } from '#forward/chat/ShareContactSheet.tsx'
 import { ForwardSheet } from '#forward/content/ForwardSheet.tsx'
+import { messagingFor } from '#im/data/Messaging.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
+import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
 import { RemoteAssistCreateSheet } from '#remote/assist/view/RemoteAssistCreateSheet.tsx'
 import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { parseResultShareLink } from '#shared/results/resultShare.ts'
 import { resultsOf } from '#workbench/results/Results.ts'
+import { GroupWorkbench } from '#workbench/screen/GroupWorkbench.tsx'
 import { type Step, take } from './testControls.ts'
 import { chatTab, groupWorkbench, nothing, type Opens } from './testRooms.tsx'
+import type { Here } from './testScreenPhone.ts'
 import { here, line, show } from './testShow.tsx'
 
 /** What only the user knows: their own name for Lin, and where the files of their computer lie. */
 const remark = '欠钱不还'
 const folder = '/Users/demo'
+/** What only the firm knows: the real name of a colleague, who calls herself otherwise. */
+const realName = '柳雨薇'
+const nickname = '赵晓东'
 const reply = `做好了：[六月复盘.pdf](${folder}/客户/六月复盘.pdf)`
 
 /** All that the relay gets from now on, as whoever receives it may read it. */
@@ -30,6 +37,9 @@ function note(data: unknown) {
 beforeAll(async () => {
   agreeToAi()
   await contactsFor(here.ctl).saveRemark('lin', remark)
+  const { org } = await here.order('organisation')
+  await here.control('employ', { account: 'staff1', org, realName })
+  await orgDirectoryFor(here.ctl).refreshOrgDirectory()
   line.onSent = note
 })
 
@@ -44,6 +54,18 @@ const chatWithLin: Opens = async (room) => {
 const groupWithLin: Opens = async (room) => {
   const { conv = '' } = await room.order('group', { title: '夜骑', members: ['lin'] })
   await room.order('message', { from: 'lin', conv, text: '带灯' })
+  return chatTab(room)
+}
+
+/** A colleague among people from outside. */
+const groupOfColleague = async (room: Here) => {
+  const { conv = '' } = await room.order('group', { title: '羽毛球', members: ['staff1', 'lin'] })
+  await room.order('message', { from: 'staff1', conv, text: '带拍子' })
+  return conv
+}
+
+const chatsWithColleague: Opens = async (room) => {
+  await groupOfColleague(room)
   return chatTab(room)
 }
 
@@ -78,7 +100,7 @@ const enterIn = (field: string) => async () => {
 }
 
 const toLin = [new RegExp(`^${remark}`), /^发送/]
-const toOwnDevices = [/^文件传输助手/, /^发送/]
+const toOwnDevices: Step[] = [['搜索', '文件传输助手'], /^文件传输助手/, /^发送/]
 
 const ways: Record<string, Way> = {
   'an "@" in a group': {
@@ -99,6 +121,34 @@ const ways: Record<string, Way> = {
     open: groupWithLin,
     steps: [/^夜骑/, ['发消息', `带灯 @${remark} 别忘了`], enterIn('发消息')],
     told: '带灯 @林夏 别忘了',
+  },
+  'an "@" for a colleague among outsiders': {
+    open: chatsWithColleague,
+    steps: [/^羽毛球/, ['发消息', '@'], new RegExp(`^${realName}`), enterIn('发消息')],
+    told: `@${nickname}`,
+  },
+  'a long press on the face of a colleague among outsiders': {
+    open: chatsWithColleague,
+    steps: [
+      /^羽毛球/,
+      () => page.getByRole('button', { name: '查看资料' }).first().click({ delay: 600 }),
+      enterIn('发消息'),
+    ],
+    told: `@${nickname}`,
+  },
+  'the real name of a colleague, typed among outsiders': {
+    open: chatsWithColleague,
+    steps: [/^羽毛球/, ['发消息', `@${realName} 几点？`], enterIn('发消息')],
+    told: `@${nickname} 几点？`,
+  },
+  'a task for a colleague among outsiders': {
+    open: async (room) => {
+      const conv = await groupOfColleague(room)
+      const place = { room: 'workbench' as const, conv, title: '羽毛球' }
+      return () => <GroupWorkbench ctl={room.ctl} place={place} onBack={nothing} />
+    },
+    steps: [/^任务/, ['新任务', `@${realName} 订场地`], '添加', '添加并指派'],
+    told: `@${nickname} 订场地`,
   },
   'a task for Lin': {
     open: groupWorkbench(),
@@ -171,6 +221,18 @@ const ways: Record<string, Way> = {
     ],
     told: '与林夏的聊天记录',
   },
+  'a record of a chat with a colleague': {
+    open: async ({ ctl, order }) => {
+      const { conv = '' } = await order('message', { from: 'staff1', text: '周六去吗？' })
+      await messagingFor(ctl).chats.refreshConversations()
+      const messages = [{ ...said, sender: 'staff1', agent: false, body: '周六去吗？' }]
+      return (close) => (
+        <ForwardMessagesSheet ctl={ctl} conv={conv} messages={messages} merge onClose={close} />
+      )
+    },
+    steps: toOwnDevices,
+    told: `与${nickname}的聊天记录`,
+  },
   'a result that Lin has made': {
     open: groupWorkbench(),
     steps: [/^成果/, /^三家店备货清单/, '分享到聊天', ...toOwnDevices],
@@ -242,7 +304,8 @@ test.each(Object.entries(ways))('%s tells others nothing that only the user know
   for (const step of way.steps) await (typeof step === 'function' ? step() : take([step]))
   await expect.poll(() => sent.join('\n')).toContain(way.told)
   await line.rests()
-  expect(sent.filter((text) => text.includes(remark) || text.includes(folder))).toEqual([])
+  const secrets = [remark, folder, realName]
+  expect(sent.filter((text) => secrets.some((secret) => text.includes(secret)))).toEqual([])
   await unmount()
 })
 

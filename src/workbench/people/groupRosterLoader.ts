@@ -2,6 +2,7 @@ import { type Clock, monotonicClock } from '#platform/clock.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { contactDisplayName, contactSubtitle } from '#shared/im/contacts.ts'
+import { realNamesFor } from '#shared/im/realNames.ts'
 import { loadOrgDirectory, type OrgEntry, orgIdentityByAccount } from '#shared/office/orgDirectory.ts'
 import { filledText, isRecord, readRows } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
@@ -16,6 +17,7 @@ export interface GroupRosterEntry {
   subtitle: string
   /** The account of people and bots. */
   username?: string
+  /** The real name that the whole group may read. */
   realName?: string
   nickname?: string
   self?: boolean
@@ -84,6 +86,11 @@ async function buildRoster(me: string, conv: string, sources: RosterSources): Pr
   const remarkOf = textsBy(field(remarks.ok, 'remarks'), 'remark')
   const nicknameOf = textsBy(field(nicknames.ok, 'nicknames'), 'nickname')
 
+  const rows = field(participants, 'participants')
+  const bots = records(rows).flatMap(({ kind, name }) => (kind === 'bot' ? normalizeAccount(name) : []))
+  const people = [...accounts].filter((account) => !bots.includes(account))
+  const realNamesOf = realNamesFor({ orgId: filledText(field(group.ok, 'orgId')) ?? '', people }, orgs)
+
   const colleague = (row: Row): GroupRosterEntry | undefined => {
     const agent = agentById.get(row.id)
     const name = givenName(agent?.name)
@@ -95,24 +102,23 @@ async function buildRoster(me: string, conv: string, sources: RosterSources): Pr
     const username = filledText(row.name)
     const account = normalizeAccount(username)
     if (!username || !accounts.has(account) || username === row.id) return
-    const names = definedFields({
-      realName: identities.get(account)?.realName,
-      nickname: nicknameOf.get(account),
-    })
+    const nickname = nicknameOf.get(account)
     const remark = remarkOf.get(account)
-    const name = contactDisplayName(username, { ...names, remark })
-    const realNames = orgs.flatMap((org) =>
-      org.members.filter((member) => member.username === account && member.realName),
-    )
+    const name = contactDisplayName(username, {
+      remark,
+      realName: identities.get(account)?.realName,
+      nickname,
+    })
+    const { all, shared } = realNamesOf(account)
     return {
       ...row,
-      ...names,
+      ...definedFields({ realName: shared, nickname }),
       kind,
       id: String(row.id),
       name,
       username,
       self: sameAccount(username, me),
-      aliases: [remark ?? '', ...realNames.map(({ realName }) => realName)],
+      aliases: [remark ?? '', ...all],
       subtitle: contactSubtitle(username, name, positions.get(account)),
     }
   }
@@ -121,7 +127,7 @@ async function buildRoster(me: string, conv: string, sources: RosterSources): Pr
     if (row.kind === 'ai') return colleague(row)
     return row.kind === 'human' || row.kind === 'bot' ? person(row, row.kind) : undefined
   }
-  return { participants: readRows(field(participants, 'participants'), entryOf) }
+  return { participants: readRows(rows, entryOf) }
 }
 
 /** Reads who can take part; screens that ask at the same time share one answer. `force` reads it anew. */

@@ -35,7 +35,10 @@ const mayPrecede = /[\s,，。；;：:、!！?？(（[【「『"']$/
 export function parseTaskMentions(text: string, candidates: readonly GroupRosterEntry[]) {
   const byLength = candidates
     .flatMap((member) =>
-      [member.name, member.realName, member.nickname].map((name = '') => ({ member, name: name.trim() })),
+      [member.name, member.realName, member.nickname, ...(member.aliases ?? [])].map((name = '') => ({
+        member,
+        name: name.trim(),
+      })),
     )
     .filter(({ name }) => name)
     .sort((one, other) => other.name.length - one.name.length)

@@ -114,9 +114,10 @@ test.each([
 )
 
 test('whom the user calls otherwise is named as others call them, too', () => {
-  const debtor = { ...member('欠钱不还'), realName: '王伟', nickname: '阿伟' }
+  const debtor = { ...member('欠钱不还'), realName: '王伟', nickname: '阿伟', aliases: ['David Wang'] }
   const named = (text: string) => parseTaskMentions(text, [debtor]).map(({ id }) => id)
-  expect(['@王伟 搬桌子', '@阿伟 搬桌子', '@欠钱不还 搬桌子'].map(named)).toEqual(Array(3).fill([debtor.id]))
+  const names = ['王伟', '阿伟', '欠钱不还', 'David Wang']
+  expect(names.map((name) => named(`@${name} 搬桌子`))).toEqual(names.map(() => [debtor.id]))
 })
 
 test('the day of a task, in words while it is near', () => {

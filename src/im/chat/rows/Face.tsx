@@ -1,3 +1,4 @@
+import { writeOn } from '#composer/composerText.ts'
 import { mentionInGroup } from '#composer/mentions/mentionPeople.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
@@ -31,7 +32,7 @@ export function Face({ message, name, isOwn, isKeyEntry }: Props) {
   const isGroup = kind === 'group'
   /** `name` may be the user's own for somebody, or for a computer. */
   const nameInGroup = () => {
-    const { info = { agents: [], members: [] } } = messaging.groups.of(visit.conv).snapshot()
+    const { info } = messaging.groups.of(visit.conv).snapshot()
     return agentInGroup ?? mentionInGroup(info, messaging.surroundings.peopleNames(ctl), sender)
   }
   const canMention = isGroup && !isOwn && !bot && (agentId === undefined || agentInGroup !== undefined)
@@ -44,7 +45,7 @@ export function Face({ message, name, isOwn, isKeyEntry }: Props) {
       else if (messaging.chats.find(visit.conv)) visit.layers.show({ kind: 'ai' })
     },
     ...(canMention && { long: () => mention(visit, nameInGroup()) }),
-    afterLong: () => visit.field.current?.focus({ preventScroll: true }),
+    afterLong: () => writeOn(visit.field.current),
   })
   if (kind === 'fileTransfer')
     return isOwn ? <IconFace icon="folder" size={36} /> : <SenderFace message={message} name={name} />

@@ -1,3 +1,4 @@
+import { writeOn } from '#composer/composerText.ts'
 import { mentionInDraft } from '#composer/mentions/mentionInDraft.ts'
 import { setComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
@@ -16,7 +17,7 @@ function write({ composer }: ChatVisit, text: string) {
 
 export function appendToDraft(visit: ChatVisit, text: string) {
   write(visit, joinedDraft(visit.composer.snapshot().text, text))
-  visit.field.current?.focus({ preventScroll: true })
+  writeOn(visit.field.current)
 }
 
 /** The field takes the focus only once the finger has gone. */

@@ -8,16 +8,16 @@ import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
 import { useIm } from '../../Im.ts'
 import { useGroupInfo } from '../ChatContext.ts'
 
-type People = Pick<ImGroupInfo, 'agents' | 'members'>
+type People = Pick<ImGroupInfo, 'agents' | 'members' | 'orgId'>
 
 /** The names that mean exactly one member of a group. */
 export function mentionTokens(
-  { agents, members }: People,
-  fieldsOf: PeopleNames['fieldsOf'],
+  group: People,
+  names: Pick<PeopleNames, 'fieldsOf' | 'realNamesIn'>,
   me: string,
 ): MentionToken[] {
-  const people = rosterPeople(members, { fieldsOf })
-  const ais = agents
+  const people = rosterPeople(group, names)
+  const ais = group.agents
     .filter(({ name }) => name)
     .map(({ name }) => ({ username: `agent:${name}`, nickname: name }))
   const index = personNameIndex([...people, ...ais])
@@ -48,7 +48,7 @@ export function useMentionTokens(): readonly MentionToken[] {
   if (!info) return none
   const kept = known.get(info)
   if (kept && kept.contacts === contacts && kept.orgs === orgs) return kept.tokens
-  const tokens = mentionTokens(info, peopleNames(contacts, orgs).fieldsOf, messaging.signIn.me)
+  const tokens = mentionTokens(info, peopleNames(contacts, orgs), messaging.signIn.me)
   known.set(info, { contacts, orgs, tokens })
   return tokens
 }

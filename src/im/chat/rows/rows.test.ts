@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { peopleNames } from '#people/contacts/names.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { resultShareMarkdown } from '#shared/results/resultShare.ts'
 import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
@@ -157,8 +158,8 @@ describe('names in a group', () => {
   }))
   const agents = [{ colleagueId: 'c', name: '阿栗', title: '', avatar: '', owner: 'me' }]
   test('one that two people share names nobody', () => {
-    const fieldsOf = (account: string) => ({ account, nickname: nicknames[account] })
-    expect(mentionTokens({ agents, members }, fieldsOf, 'me')).toEqual([
+    const contacts = { bots: [], nicknames: new Map(Object.entries(nicknames)), remarks: new Map() }
+    expect(mentionTokens({ orgId: '', agents, members }, peopleNames(contacts, []), 'me')).toEqual([
       { t: 'lin' },
       { t: 'li' },
       { t: '我', me: true },

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { peopleNames } from '#people/contacts/names.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { picture } from '../../../../sandbox/computer/picture.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
@@ -411,8 +412,8 @@ async function startInGroup() {
   const conv = group()
   const { messaging } = await start()
   await messaging.groups.of(conv).askToAddAgent('col-mia')
-  const fieldsOf = (account: string) => ({ account, ...(account === 'lin' && { remark: '小林' }) })
-  messaging.surroundings.peopleNames = () => ({ fieldsOf })
+  const names = peopleNames({ bots: [], nicknames: new Map(), remarks: new Map([['lin', '小林']]) }, [])
+  messaging.surroundings.peopleNames = () => names
   return { composer: messaging.sending.composers.of(conv), conv, messaging }
 }
 

@@ -1,7 +1,9 @@
 import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import type { AttendanceNotice } from '#shared/office/attendanceNotice.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -19,10 +21,28 @@ export function AttendanceBanner({ ctl }: { ctl: MultiNodeController }) {
     // The next one is another banner: a tap that was meant for the one before doesn't count.
     <div key={notice.route + notice.kind} role="status" className={styles.banner} ref={ignoreEarlyTaps}>
       <button type="button" className={styles.notice} onClick={() => notices.open(notice)}>
-        <strong>{notice.title}</strong>
-        <span>{notice.body}</span>
+        <Words ctl={ctl} notice={notice} />
       </button>
       <IconButton icon="close" label={tr('关闭')} onClick={() => notices.close(notice)} />
     </div>
+  )
+}
+
+/** Whoever works for several organisations reads which one it is about. */
+function Words({
+  ctl,
+  notice: { body, org, title },
+}: {
+  ctl: MultiNodeController
+  notice: AttendanceNotice
+}) {
+  const { orgs } = useOaOrgs(ctl)
+  const name = orgs.length > 1 && orgs.find(({ id }) => id === org)?.name
+  const isTold = !name || title.includes(name) || body.includes(name)
+  return (
+    <>
+      <strong>{isTold ? title : `${name} · ${title}`}</strong>
+      <span>{body}</span>
+    </>
   )
 }

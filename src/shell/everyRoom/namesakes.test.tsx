@@ -1,0 +1,104 @@
+import { beforeAll, expect, test } from 'vitest'
+import { ForwardSheet } from '#forward/content/ForwardSheet.tsx'
+import { messagingFor } from '#im/data/Messaging.ts'
+import { MobileIM } from '#im/MobileIM.tsx'
+import { WorkbenchHubPage } from '#workbench/hub/WorkbenchHubPage.tsx'
+import { type Step, take, top } from './testControls.ts'
+import { nothing, type Opens } from './testRooms.tsx'
+import { here, show } from './testShow.tsx'
+
+interface Place {
+  open: Opens
+  steps: readonly Step[]
+  /** What they are all called there. */
+  name: string
+  /** What has to stand beside that name, each time something else. */
+  told: readonly string[]
+}
+
+/** Two people of one firm, and two groups of two firms. */
+const people = { name: '王伟', told: ['研发部 · 工程师', '客服部 · 顾问'] }
+const groups = { name: '周会', told: ['云杉连锁', '南山咨询'] }
+
+beforeAll(async () => {
+  const { control, ctl, order } = here
+  const { username: me = '' } = ctl
+  const { org = '' } = await order('organisation', { people: 6 })
+  const { org: otherOrg } = await order('organisation', { name: '南山咨询', people: 3 })
+  for (const account of ['staff3', 'staff4']) await control('employ', { account, org, realName: '王伟' })
+  await order('group', { title: '周会', members: ['staff1'], org: otherOrg })
+  // The first of the members owns the group: here that is whoever looks.
+  await control('group', { account: 'staff4', title: '周会', members: [me, 'staff3'], org })
+})
+
+const chats: Opens = async ({ ctl }) => {
+  await messagingFor(ctl).chats.refreshConversations()
+  return () => <MobileIM ctl={ctl} wide={false} />
+}
+
+const forward: Opens =
+  ({ ctl }) =>
+  (close) => <ForwardSheet ctl={ctl} payload={{ origin: '', text: '方案' }} onClose={close} />
+
+const hub: Opens =
+  ({ ctl }) =>
+  () => <WorkbenchHubPage ctl={ctl} onBack={nothing} />
+
+const search = (text: string): Step => [/^搜索/, text]
+const toSettings = [/^周会.*云杉连锁/, '群设置'] as const
+
+const places: Record<string, Place> = {
+  'the list of chats': { ...groups, open: chats, steps: [] },
+  'a search among the chats': { ...people, open: chats, steps: [search('王伟')] },
+  'a search for groups': { ...groups, open: chats, steps: [search('周会')] },
+  'a search among the contacts': { ...people, open: chats, steps: ['通讯录', search('王伟')] },
+  'whom an "@" may mean': { ...people, open: chats, steps: [/^周会.*云杉连锁/, ['发消息', '@']] },
+  'what is set for a chat': {
+    ...people,
+    told: ['研发部 · 工程师'],
+    open: chats,
+    steps: [search('王伟'), /^王伟.*研发部/, '聊天信息'],
+  },
+  'to whom something is forwarded': { ...people, open: forward, steps: [search('王伟')] },
+  'to which group something is forwarded': { ...groups, open: forward, steps: [search('周会')] },
+  'what is set for a group': { open: chats, steps: toSettings, name: '群类型', told: ['云杉连锁'] },
+  'all members of a group': { ...people, open: chats, steps: [...toSettings, /^查看全部成员/] },
+  'the question whether somebody gets a group': {
+    open: chats,
+    steps: [...toSettings, /^查看全部成员/, '转让'],
+    name: '把群主转让给 王伟',
+    told: ['客服部 · 顾问'],
+  },
+  'who is removed from a group': {
+    ...people,
+    open: chats,
+    steps: [...toSettings, '移出成员', search('部')],
+  },
+  'the workbenches of all groups': { ...groups, open: hub, steps: [] },
+}
+
+const bears = (name: string) => (one: Element) =>
+  one.checkVisibility() &&
+  [...one.childNodes].some((node) => node instanceof Text && node.data.includes(name))
+
+/** What is read with each of those who bear the name: all around it that belongs to nobody else of that name. */
+function readWith(name: string) {
+  const screen = top()
+  const bearers = [...screen.querySelectorAll('*')].filter(bears(name))
+  return bearers.map((bearer) => {
+    const isShared = (around: Element) => bearers.some((one) => one !== bearer && around.contains(one))
+    let around = bearer
+    while (around !== screen && !isShared(around.parentElement!)) around = around.parentElement!
+    return around.textContent
+  })
+}
+
+test.each(Object.entries(places))('%s tells namesakes apart', async (_, { name, open, steps, told }) => {
+  const { unmount } = await show(await open(here))
+  await take(steps)
+  const marks = () => readWith(name).map((text) => told.find((mark) => text.includes(mark)) ?? text)
+  await expect.poll(marks).toEqual(expect.arrayContaining([...told]))
+  await unmount()
+})
+
+test('the sandbox knew all that was asked', async () => expect(await here.faults()).toEqual([]))
