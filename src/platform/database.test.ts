@@ -21,6 +21,14 @@ test.each([
   expect(await (await open()).get('rows', 'a')).toBe('new')
 })
 
+test('a database that was closed in the app’s sleep opens again', async () => {
+  const open = lazyDatabase('asleep', 1, (database) => void database.createObjectStore('rows'))
+  await (await open()).put('rows', 'kept', 'a')
+  ;(await open()).close()
+  const [once, twice] = await Promise.all([open(), open()])
+  expect([await once.get('rows', 'a'), twice === once]).toEqual(['kept', true])
+})
+
 test('a sealing key that is none gives way to a new one', async () => {
   const database = await openDB('tovra_credentials', 1, {
     upgrade: (database) => ['keys', 'credentials'].forEach((store) => void database.createObjectStore(store)),

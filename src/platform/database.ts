@@ -6,8 +6,8 @@ type Callbacks<Schema> = OpenDBCallbacks<Schema> & {
 }
 
 /**
- * An indexed database that opens on first use and again after the browser closed it. An older page that
- * is still open gives way to a newer version.
+ * An indexed database that opens on first use and again after the browser closed it, which iPhones do to a sleeping app
+ * without a word. An older page that is still open gives way to a newer version.
  */
 export function lazyDatabase<Schema>(
   name: string,
@@ -18,7 +18,7 @@ export function lazyDatabase<Schema>(
   const forget = () => {
     opened = undefined
   }
-  return () => {
+  const open = () => {
     opened ??= openDatabase<Schema>(name, version, {
       upgrade,
       terminated: forget,
@@ -31,6 +31,24 @@ export function lazyDatabase<Schema>(
       throw error
     })
     return opened
+  }
+  return async () => {
+    const asked = open()
+    const database = await asked
+    if (isUsable(database)) return database
+    if (opened === asked) forget()
+    return open()
+  }
+}
+
+/** Only a transaction shows whether a database has been closed. */
+function isUsable<Schema>(database: IDBPDatabase<Schema>) {
+  const [store = ''] = Array.from(unwrap(database).objectStoreNames)
+  try {
+    unwrap(database).transaction(store, 'readonly')
+    return true
+  } catch {
+    return false
   }
 }
 
