@@ -1,5 +1,5 @@
 import { tr } from '#i18n/locale.ts'
-import { firstCodePoints } from '#shared/text/codePoints.ts'
+import { clipCodePoints } from '#shared/text/codePoints.ts'
 import { placesByName } from '#shared/text/locationBlocks.ts'
 import { withoutMarks } from '#shared/text/ordinarySigns.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
@@ -16,19 +16,22 @@ import type { TranscriptWindow } from './transcriptWindow.ts'
 /** One line of the newest message that says something. */
 export function lastMessagePreview({ messages = [] }: Pick<TranscriptWindow, 'messages'>, max = 120): string {
   for (const message of [...messages].reverse()) {
-    const line = plainLine(textsOf(message).join('\n'))
-    if (!line) continue
-    const start = firstCodePoints(line, max)
-    return start === line ? line : `${start}…`
+    const line = clipCodePoints(plainLine(textsOf(message).join('\n')), max)
+    if (line) return line
   }
   return ''
 }
+
+/** The same of an answer that is known by its text alone. */
+export const answerPreview = (text: string, max = 120) => clipCodePoints(plainLine(readable(text)), max)
+
+const readable = (answer: string) => placesByName(widgetsByTitle(answer))
 
 const textsOf = (message: SessionMessage): string[] =>
   message.role === 'user'
     ? userVisibleTexts(message).map((text) => toldTurn(turnWords(text, message.id, readTurn), tr))
     : message.content.flatMap((part) =>
-        part.type === 'text' && !isSuppressedTextPart(part) ? [placesByName(widgetsByTitle(part.text))] : [],
+        part.type === 'text' && !isSuppressedTextPart(part) ? [readable(part.text)] : [],
       )
 
 /** A message that came from a private chat shows what was written there. */

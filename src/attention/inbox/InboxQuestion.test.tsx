@@ -10,6 +10,16 @@ agreeToAi()
 
 setLocale('zh')
 
+test('a question and its options keep their lines', async () => {
+  const question = '订哪家？\n1. 民宿\n2. 营地'
+  const request = { question, options: [{ value: 'a', label: '民宿\n含早餐' }] }
+  await render(<InboxQuestion id="q0" revision={1} request={request} onAnswer={async () => true} />)
+  const [title, option] = [page.getByRole('heading'), page.getByRole('button', { name: /民宿/ })]
+  // biome-ignore lint/performance/useDomNodeTextContent: only what is shown tells
+  const shown = [title, option].map((one) => (one.element() as HTMLElement).innerText)
+  expect(shown).toEqual([question, '民宿\n含早餐'])
+})
+
 test('an answer that isn’t accepted stays in its field', async () => {
   const onAnswer = vi.fn(async () => true).mockResolvedValueOnce(false)
   const request = { question: '几点出发？', options: [], allowFreeText: true }

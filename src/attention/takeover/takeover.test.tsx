@@ -53,6 +53,8 @@ test('what is typed goes to the page once, and none of it stays on the phone', a
   say('input', { data: 'ni', isComposing: true })
   say('compositionend', { data: '你' })
   say('input', { data: '你' })
+  // In WebKit the Enter that ends the word comes after it.
+  element.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true }))
   const typed = () => inputs.flatMap(({ type, text, key }) => (type === 'edit' ? [text ?? key] : []))
   await vi.waitFor(() => expect(typed()).toEqual(['a', 'Backspace', 'Escape', '你']))
   expect(onBack).not.toHaveBeenCalled()

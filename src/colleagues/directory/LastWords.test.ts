@@ -54,12 +54,12 @@ test('computers that are there tell what was said last, and only the newest roun
   const rows = [mia, colleague('s-leo'), colleague('away', 'pc'), colleague('')]
   const first = words.ask(rows, ['mac'])
   const second = words.ask(rows, ['mac'])
-  replies[1]!({ 's-mia': 'new', 's-leo': '', stranger: 'x' })
+  replies[1]!({ 's-mia': '**new**:\n- one', 's-leo': '', stranger: 'x' })
   await second
   replies[0]!({ 's-mia': 'old' })
   await first
   expect(command.mock.calls[0]).toEqual(['sessions.lastTexts', { ids: ['s-mia', 's-leo'] }, 15_000, 'mac'])
-  expect([...words.snapshot().told]).toEqual([[words.keyOf(mia), { text: 'new', at: 1000 }]])
+  expect([...words.snapshot().told]).toEqual([[words.keyOf(mia), { text: 'new: one', at: 1000 }]])
 })
 
 test('one computer that fails takes nobody else’s words away', async () => {

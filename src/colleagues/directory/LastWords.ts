@@ -1,4 +1,4 @@
-import { lastMessagePreview } from '#agent/mirror/lastMessagePreview.ts'
+import { answerPreview, lastMessagePreview } from '#agent/mirror/lastMessagePreview.ts'
 import { mirrorScope, onMirrorWrite, SessionMirror } from '#agent/mirror/SessionMirror.ts'
 import { sessionsDeltaGate } from '#agent/mirror/sessionsDeltaGate.ts'
 import { makeSessionTailFetcher, prefetchSessionTails } from '#agent/mirror/sessionTails.ts'
@@ -9,7 +9,7 @@ import { computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { RunNotice } from '#relay/socket/HostNotices.ts'
 import { hostScopeKey } from '#shared/hosts/hostScope.ts'
-import { filledText, finiteNumber, isRecord } from '#shared/records.ts'
+import { finiteNumber, isRecord, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 
 const mostAsked = 100
@@ -68,7 +68,7 @@ export class LastWords extends Store<LastWordsView> {
         if (turn !== this.#asking || !isRecord(reply)) return
         const told = new Map(this.snapshot().told)
         for (const row of own) {
-          const text = filledText(reply[row.sessionId])
+          const text = answerPreview(textOf(reply[row.sessionId]))
           if (text) told.set(this.keyOf(row), { text, at: this.clock.now() })
         }
         this.change({ told })

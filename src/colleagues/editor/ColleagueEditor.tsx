@@ -18,9 +18,10 @@ import {
   colleagueTitleMaxChars,
 } from '#shared/colleagues/profile.ts'
 import { blobToBase64 } from '#shared/text/base64.ts'
-import { countCodePoints } from '#shared/text/codePoints.ts'
+import { countCodePoints, limitCounter } from '#shared/text/codePoints.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { countNote } from '#ui/kit/countNote.ts'
 import { Field } from '#ui/kit/Field.tsx'
 import { FormFields } from '#ui/kit/FormFields.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -138,9 +139,9 @@ export function ColleagueEditor({ ctl, target, hosts, onSaved, onClose }: Props)
             label={tr('人设')}
             labelHidden
             rows={6}
-            maxLength={2 * colleaguePersonaMaxChars}
             placeholder={tr('他是个什么样的人？怎么说话、怎么做决定。留空也可以。')}
             value={persona}
+            {...countNote(limitCounter(persona, colleaguePersonaMaxChars))}
             onChange={(persona) => draft.edit({ persona })}
           />
         </Section>

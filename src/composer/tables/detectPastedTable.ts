@@ -1,4 +1,4 @@
-import { oneLine } from '#shared/text/whitespace.ts'
+import { isBlank, oneLine } from '#shared/text/whitespace.ts'
 
 /** Rows of cells; the first one is the head. They may differ in length. */
 export type TableGrid = readonly (readonly string[])[]
@@ -9,12 +9,14 @@ const widestSpan = 50
 /** Reading more would hold the page up. */
 const mostCharacters = 10_000_000
 
-/** The first table in what was pasted; nothing for a text, or for a list in the form of a table. */
+/** The table that was pasted; nothing for a text, be it around a table or a list in the form of one. */
 export function detectPastedTable(html: string): TableGrid | undefined {
   if (!/<table[\s>]/i.test(html)) return undefined
   const page = new DOMParser().parseFromString(html.slice(0, mostCharacters), 'text/html')
   const table = page.querySelector('table')
   const rows = table ? readTable(table) : []
+  for (const known of [table, ...page.querySelectorAll('style, script')]) known?.remove()
+  if (!isBlank(page.body.textContent)) return undefined
   const filled = rows.filter((row) => row.some(Boolean))
   return filled.length >= 2 && filled.some((row) => row.length >= 2) ? rows : undefined
 }

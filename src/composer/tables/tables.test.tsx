@@ -51,6 +51,19 @@ test.each<[string, string, string[][] | undefined]>([
       ['1', '2'],
     ],
   ],
+  [
+    'a spreadsheet brings its styles',
+    `<x-sheet><style>td {}</style></x-sheet>${table('<td>a</td><td>b</td>', '<td>1</td><td>2</td>')}<p>&nbsp;</p>`,
+    [
+      ['a', 'b'],
+      ['1', '2'],
+    ],
+  ],
+  [
+    'words stay around theirs',
+    `<p>见下表</p>${table('<td>a</td><td>b</td>', '<td>1</td><td>2</td>')}`,
+    undefined,
+  ],
   ['one row is no table', table('<td>a</td><td>b</td>'), undefined],
   ['nor is one column', table('<td>a</td>', '<td>b</td>'), undefined],
   ['nor a text that speaks of one', '&lt;table&gt; <tablet>', undefined],

@@ -1,4 +1,5 @@
 import { type ChangeEvent, type KeyboardEvent, useRef } from 'react'
+import { isLineBreak } from '#composer/useLineBreak.ts'
 import { isIos } from '#platform/native.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { isFieldLeft } from '#ui/isFieldLeft.ts'
@@ -31,11 +32,12 @@ export function CellEditor({ box, busy, editing, layout }: Props) {
     else return
     event.preventDefault()
   }
-  const changed = ({ target: { value } }: ChangeEvent<HTMLTextAreaElement>) => {
+  const changed = ({ nativeEvent, target: { value } }: ChangeEvent<HTMLTextAreaElement>) => {
     if (!isNumber) return editing.type(value)
-    editing.type(value.replace(/\n/g, ''))
-    // The keyboards of Android send no Enter key.
-    if (value.includes('\n')) editing.finish()
+    // The keyboards of Android send no Enter key. Pasted cells stay apart.
+    const isEnter = isLineBreak(nativeEvent as InputEvent)
+    editing.type(value.replace(/\n/g, isEnter ? '' : ' '))
+    if (isEnter) editing.finish()
   }
   return (
     <div

@@ -6,6 +6,7 @@ import { Chip } from '#ui/kit/Chip.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
+import { pasteChoices } from '#ui/pasteChoices.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { Choices } from '../screen/sheets/Choices.tsx'
 import { writtenOptions } from './cellTexts.ts'
@@ -110,6 +111,7 @@ export function NewColumnSheet({ error, onAdd, onClose }: NewProps) {
           label={tr('下拉')}
           labelHidden
           placeholder={tr('选项,逗号分隔,如:在售,预售,停售')}
+          onPaste={pasteChoices(',')}
           readOnly={isAdding}
           value={options}
           onChange={setOptions}

@@ -127,6 +127,27 @@ test('a cell that is being written goes on when the phone was put away', async (
   await expect.element(button('商品 0 数量 24014')).toBeVisible()
 })
 
+const setValue = Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')!.set!
+
+test('cells that are pasted into one of numbers make no number together; Enter ends the writing', async () => {
+  const relay = relayWith({}, 3)
+  const { button, page } = await open(relay)
+  await button('商品 0 数量 240').click()
+  const field = page.getByRole('textbox', { name: '数量' })
+  const change = (value: string, inputType: string) => {
+    setValue.call(field.element(), value)
+    field.element().dispatchEvent(new InputEvent('input', { inputType, bubbles: true }))
+  }
+  change('12\n30\n', 'insertFromPaste')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(field).toHaveValue('12 30 ')
+  change('12\n', 'insertFromPaste')
+  await expect.element(field).toHaveValue('12 ')
+  change('12\n ', 'insertLineBreak')
+  await expect.element(button('商品 0 数量 12')).toBeVisible()
+  expect(JSON.stringify(relay.asked)).not.toContain('1230')
+})
+
 test('keys alone lead from cell to cell, in a table that is told as one', async () => {
   const relay = relayWith()
   const { button, page } = await open(relay)
@@ -196,7 +217,11 @@ test('a new column keeps what was written for it until the relay has taken it', 
   await button('加列').click()
   await page.getByRole('textbox', { name: '列名' }).fill('渠道')
   await button('下拉').click()
-  await page.getByRole('textbox', { name: '下拉' }).fill('门店，网店')
+  await page.getByRole('textbox', { name: '下拉' }).click()
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', '门店\r\n网店\r\n')
+  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  document.activeElement!.dispatchEvent(paste)
   relay.refuse('列太多了')
   const dialog = page.getByRole('dialog')
   await dialog.getByRole('button', { name: '加列' }).click()

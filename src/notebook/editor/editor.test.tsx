@@ -203,6 +203,13 @@ test.each([
     { html: '<table><tr><td><h2>b</h2>c<td><table><tr><td>1<td>2</table></table>' },
     'a\n\n## b\n\nc\n\n| 1 | 2 |',
   ],
+  [
+    'a text around which a mark says that it isn’t bold',
+    {
+      html: '<b style="font-weight:normal"><p><span style="font-weight:400">b</span><span style="font-weight:700">c</span></p></b>',
+    },
+    'ab**c**',
+  ],
   ['a link that runs', { html: '<a href="javascript:alert(1)">b</a>' }, 'a[b](javascript:alert(1%29)'],
 ])('what was copied elsewhere: %s', async (_, copied: { text?: string; html?: string }, result) => {
   const note = await openNote('a')

@@ -1,7 +1,9 @@
 import { useRef } from 'react'
+import { writeOn } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
 import { limitCounter } from '#shared/text/codePoints.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
+import { countNote } from '#ui/kit/countNote.ts'
 import { TextArea, TextField } from '#ui/kit/TextField.tsx'
 import type { Written } from './sendOnce.ts'
 
@@ -17,19 +19,13 @@ interface Props {
   onSend?: () => void
 }
 
-/** Says how much of a limit is used, in the manner of an error once it is too much. */
-function counter(text: string, limit: number) {
-  const { max, over, used } = limitCounter(text, limit)
-  return { [over ? 'error' : 'hint']: `${used}/${max}` }
-}
-
 /** Title and text of something that others will read. */
 export function PaperFields(props: Props) {
   const { bodyLimit, bodyPlaceholder, draft, onChange, onSend, readOnly, titleLimit, titlePlaceholder } =
     props
   const tr = useTr()
   const text = useRef<HTMLTextAreaElement>(null)
-  const leaveTitle = onSend ?? (() => text.current?.focus())
+  const leaveTitle = onSend ?? (() => writeOn(text.current))
   return (
     <>
       <TextField
@@ -39,7 +35,7 @@ export function PaperFields(props: Props) {
         placeholder={titlePlaceholder}
         readOnly={readOnly}
         autoComplete="off"
-        {...counter(draft.title, titleLimit)}
+        {...countNote(limitCounter(draft.title, titleLimit))}
         onKeyDown={(event) => {
           const isComposing = isComposingKey(event.nativeEvent)
           if (event.key === 'Enter' && !isComposing) leaveTitle()
@@ -53,7 +49,7 @@ export function PaperFields(props: Props) {
         onChange={(body) => onChange({ body })}
         placeholder={bodyPlaceholder}
         readOnly={readOnly}
-        {...counter(draft.body, bodyLimit)}
+        {...countNote(limitCounter(draft.body, bodyLimit))}
       />
     </>
   )

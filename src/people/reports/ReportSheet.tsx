@@ -2,8 +2,10 @@ import { useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { type LateController, signedInTo } from '#relay/http/SignedIn.ts'
 import { isReportBadRequest } from '#shared/media/contentReports.ts'
+import { unitLimitCounter } from '#shared/text/codePoints.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { countNote } from '#ui/kit/countNote.ts'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
@@ -35,6 +37,7 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
   const kept = keptReportsOf(ctl)
   const id = reportId(target)
   const { note, reason } = useStore(kept, ({ drafts }) => drafts.get(id)) ?? { note: '' }
+  const count = unitLimitCounter(note, reportNoteMax)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
   const isSubmitting = useRef(false)
@@ -65,7 +68,7 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
       close={onClose}
       mayClose={() => !busy}
       actions={
-        <Button size="tall" kind="primary" disabled={!reason} busy={busy} onClick={submit}>
+        <Button size="tall" kind="primary" disabled={!reason || count.over} busy={busy} onClick={submit}>
           {tr(busy ? '提交中…' : '提交')}
         </Button>
       }
@@ -95,9 +98,9 @@ export function ReportSheet({ ctl, target, subject, onClose }: Props) {
         labelHidden
         placeholder={tr('补充说明(选填)')}
         rows={3}
-        maxLength={reportNoteMax}
         readOnly={busy}
         value={note}
+        {...countNote(count)}
         onChange={(text) => kept.keep(id, { reason, note: text })}
       />
       {error && <Notice tone="danger">{error}</Notice>}

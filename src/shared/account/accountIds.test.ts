@@ -3,6 +3,7 @@ import { accountBindings, classifyAccountId, formatMainlandPhone, profileAccount
 
 test.each([
   ['138-0013 8000', 'phone', '+8613800138000'],
+  ['\u202a+86 138 0013 8000\u202c', 'phone', '+8613800138000'],
   ['86 13800138000', 'phone', '+8613800138000'],
   ['+8613800138000', 'phone', '+8613800138000'],
   ['12800138000', 'username', '12800138000'],

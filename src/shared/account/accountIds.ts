@@ -3,12 +3,20 @@ import { normalizeAccount } from './names.ts'
 
 export type AccountIdKind = 'username' | 'phone' | 'email'
 
+const mainlandPhone = /^(?:\+?86)?1[3-9]\d{9}$/
+
+/** What was typed or pasted to find somebody: a phone's contacts part the digits, with invisible marks around them. */
+export function writtenAccountId(input: string): string {
+  const text = input.replace(/\p{Cf}/gu, '').trim()
+  const digits = text.replace(/[\s-]/g, '')
+  return mainlandPhone.test(digits) ? digits : text
+}
+
 /** What someone is looked up by, and in which form. */
 export function classifyAccountId(input: unknown): { kind: AccountIdKind; value: string } {
-  const text = typeof input === 'string' ? input.trim() : ''
+  const text = typeof input === 'string' ? writtenAccountId(input) : ''
   if (text.includes('@')) return { kind: 'email', value: text.toLowerCase() }
-  const digits = text.replace(/[\s-]/g, '')
-  if (/^(?:\+?86)?1[3-9]\d{9}$/.test(digits)) return { kind: 'phone', value: `+86${digits.slice(-11)}` }
+  if (mainlandPhone.test(text)) return { kind: 'phone', value: `+86${text.slice(-11)}` }
   return { kind: 'username', value: text.toLowerCase() }
 }
 

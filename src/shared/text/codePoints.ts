@@ -25,6 +25,12 @@ export function limitCounter(text: string, max: number) {
   return { used, max, over: used > max }
 }
 
+/** The same in UTF-16 units, as browsers count. */
+export function unitLimitCounter(text: string, max: number) {
+  const used = text.trim().length
+  return { used, max, over: used > max }
+}
+
 /** The start of a text, at most so many UTF-16 units long, without half of a character at its end. */
 export function cutToUnits(text: string, max: number): string {
   const splits = /[\ud800-\udbff]/.test(text.charAt(max - 1)) && /[\udc00-\udfff]/.test(text.charAt(max))

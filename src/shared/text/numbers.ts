@@ -1,12 +1,16 @@
 const number = /^([+-]?)(\d*)(?:\.(\d*))?$/
 const power = /^([+-]?(?:\d+(?:\.\d*)?|\.\d+)e[+-]?\d+)$/i
+/** As between the cells of a spreadsheet. */
+const twoNumbers = /[\d.]\s+[\d.]/
 
-/** The plain digits of what somebody means who writes a number, be it "1,200", "¥12" or "１２"; nothing for "260 箱". */
+/**
+ * The plain digits of what somebody means who writes a number, be it "1,200", "¥12" or "１２"; nothing for "260 箱", nor
+ * for "120 35".
+ */
 export function writtenDigits(text: string): string | undefined {
-  const plain = text
-    .normalize('NFKC')
-    .replace(/[\s\p{Sc}]|,(?=\d{3})/gu, '')
-    .replace(/^[−–]/, '-')
+  const given = text.normalize('NFKC').replace(/[\p{Sc}\p{Cf}]/gu, ' ')
+  if (twoNumbers.test(given)) return undefined
+  const plain = given.replace(/\s|,(?=\d{3})/g, '').replace(/^[−–]/, '-')
   if (power.test(plain)) return String(Number(plain))
   const [, sign, whole = '', fraction = ''] = number.exec(plain) ?? []
   if (!whole && !fraction) return undefined

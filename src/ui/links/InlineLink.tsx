@@ -28,12 +28,14 @@ export function InlineLink({ href, children, text, plain = false, tellsHost = fa
   const isWeb = /^https?:$/.test(target?.protocol ?? '') && (installs || target?.origin !== location.origin)
   const host = isWeb ? target!.host : ''
   const words = text ?? (typeof children === 'string' ? children : '')
+  const written = parseUrl(words)?.href === address?.href ? words : href
   const claim = !host ? undefined : installs ? 'name' : linkClaim(words, host, !tellsHost)
   return (
     <a
       className={`im-link im-inline-link ${isWeb && !plain ? styles.inline : ''}`}
       href={href}
       title={href}
+      data-written={claim === 'address' ? written : undefined}
       target="_blank"
       rel="noopener noreferrer"
       onClick={onClick}

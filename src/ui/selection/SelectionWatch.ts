@@ -202,6 +202,19 @@ export class SelectionWatch extends Store<View> {
     if (this.measure()) event.preventDefault()
   }
 
+  /** The phone's own menu and the keyboard copy what is drawn, which is no more than the host of an address. */
+  #copy = (event: ClipboardEvent) => {
+    const selected = this.current()
+    if (!selected || selected.text === String(document.getSelection())) return
+    event.preventDefault()
+    const copied = document.createElement('div')
+    copied.append(selected.range.cloneContents())
+    for (const link of copied.querySelectorAll<HTMLElement>('a[data-written]'))
+      link.textContent = link.dataset.written!
+    event.clipboardData!.setData('text/plain', selected.text)
+    event.clipboardData!.setData('text/html', copied.innerHTML)
+  }
+
   protected override whileHeard() {
     const ended = new AbortController()
     const { signal } = ended
@@ -214,6 +227,7 @@ export class SelectionWatch extends Store<View> {
     for (const end of ['pointerup', 'pointercancel', 'touchend', 'touchcancel'] as const) {
       document.addEventListener(end, this.#pointerEnd, ahead)
     }
+    document.addEventListener('copy', this.#copy, { signal })
     document.addEventListener('contextmenu', this.#contextMenu, ahead)
     document.addEventListener('scroll', this.#dropPress, ahead)
     window.addEventListener('scroll', this.measure, ahead)

@@ -1,5 +1,6 @@
 import { type PointerEvent, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '../composingKey.ts'
 import { capturePointer } from '../gestures/capturePointer.ts'
 import { useBackHandler } from '../layers/back.ts'
 import { useStore } from '../useStore.ts'
@@ -38,7 +39,7 @@ export function WordSelectionOverlay({ source, thread, onAddResult, onClose, onQ
     document.addEventListener('pointerdown', (event) => void (isInside(event) || close()), ahead)
     document.addEventListener(
       'keydown',
-      ({ isComposing, key }) => void (key === 'Escape' && !isComposing && close()),
+      (event) => void (event.key === 'Escape' && !isComposingKey(event) && close()),
       ahead,
     )
     return () => ended.abort()

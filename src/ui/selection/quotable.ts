@@ -58,9 +58,29 @@ export function quoteSelectionIn(container: Element): QuoteSelection | undefined
   if (!body || !container.contains(body)) return undefined
   if (quoteBodyOf(elementOfNode(range.endContainer)) !== body || !rangeAvoidsControls(body, range))
     return undefined
-  const text = selection.toString()
+  const text = withWholeAddresses(selection.toString(), body, range)
   return text.trim() ? { body, text, range } : undefined
 }
+
+/** What was read from a range, with each address as it was written: only its host is drawn. */
+function withWholeAddresses(text: string, body: Element, range: Range): string {
+  const links = [...body.querySelectorAll<HTMLElement>('a[data-written]')]
+  return links.reduceRight((text, link) => {
+    const drawn = range.intersectsNode(link) ? rangeOfAllText(link) : undefined
+    if (!drawn) return text
+    const { endContainer, endOffset, startContainer, startOffset } = range
+    if (drawn.comparePoint(startContainer, startOffset) === 0) drawn.setStart(startContainer, startOffset)
+    if (drawn.comparePoint(endContainer, endOffset) === 0) drawn.setEnd(endContainer, endOffset)
+    const before = rangeBetween(startContainer, startOffset, drawn.startContainer, drawn.startOffset)
+    // Only a selection knows the breaks between blocks, so blanks don't count.
+    const at = lettersOf(text)[lettersOf(String(before)).length]?.index
+    const part = String(drawn)
+    if (at === undefined || !part || !text.startsWith(part, at)) return text
+    return text.slice(0, at) + link.dataset.written + text.slice(at + part.length)
+  }, text)
+}
+
+const lettersOf = (text: string) => [...text.matchAll(/\S/g)]
 
 export function textNodesOf(element: Element): Text[] {
   const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)

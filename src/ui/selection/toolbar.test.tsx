@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -18,7 +18,7 @@ interface ThreadProps {
   onQuote: (text: string) => void
   onAddResult?: (text: string) => void
   limit?: number
-  text?: string
+  text?: ReactNode
 }
 
 function Thread({ onAddResult, onQuote, text = 'alpha beta gamma', limit }: ThreadProps) {
@@ -58,6 +58,38 @@ test('what is selected in a text can be quoted, and the selection ends with that
   await expect.poll(() => bar.query()).toBeNull()
   expect(String(document.getSelection())).toBe('')
 })
+
+test.each([
+  ['b', 'i', 'meet.example.com: 七点\n\nhttps://meet.example.com/j/4711?pwd=abc 或会议室见'],
+  ['i', 'i', '见'],
+])(
+  'an address is quoted as it was written, another link by its name: from %s to %s',
+  async (from, to, all) => {
+    const quoted = vi.fn()
+    const address = 'https://meet.example.com/j/4711?pwd=abc'
+    const text = (
+      <>
+        <b>meet.example.com: </b>七点
+        <br />
+        <br />
+        <InlineLink href={address}>{address}</InlineLink> 或
+        <InlineLink href="https://meet.example.com/room">会议室</InlineLink>
+        <i>见</i>
+      </>
+    )
+    const { container, getByRole } = await render(<Thread onQuote={quoted} text={text} />)
+    const quote = () => getByRole('button', { name: '引用所选文字' }).click()
+    const ends = [from, to].map((name) => textNodesOf(container.querySelector(name)!)[0]!)
+    document.getSelection()!.setBaseAndExtent(ends[0]!, 0, ends[1]!, ends[1]!.length)
+    await quote()
+    selectIn(container.querySelector('a')!, 'example')
+    const clipboardData = new DataTransfer()
+    document.dispatchEvent(new ClipboardEvent('copy', { clipboardData }))
+    await quote()
+    expect(quoted.mock.calls).toEqual([[all], [address]])
+    expect(clipboardData.getData('text/plain')).toBe(address)
+  },
+)
 
 test('Back, Escape and a tap beside the text end a selection', async () => {
   const page = await render(<Thread onQuote={() => {}} />)

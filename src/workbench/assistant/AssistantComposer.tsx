@@ -1,6 +1,8 @@
 import { ResultComposer } from '#composer/result/ResultComposer.tsx'
 import { workbenchAskMaxChars } from '#shared/results/limits.ts'
-import { cutToUnits } from '#shared/text/codePoints.ts'
+import { limitCounter } from '#shared/text/codePoints.ts'
+import { countNote } from '#ui/kit/countNote.ts'
+import { FieldNote } from '#ui/kit/Field.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { composerAttachment } from '../results/detail/CommentUploads.ts'
@@ -26,6 +28,7 @@ export function AssistantComposer({ workbench, thread, onSend }: Props) {
   const { draft, startedAt } = useStore(thread)
   const { uploads } = useStore(images.uploads)
   const { notice } = useStore(images)
+  const count = limitCounter(draft, workbenchAskMaxChars)
   const isBusy = startedAt !== undefined
   const canSend = !isBusy && canAsk(draft, uploads)
   const pickGallery = () => {
@@ -58,7 +61,7 @@ export function AssistantComposer({ workbench, thread, onSend }: Props) {
         disableVoice
         attachments={uploads.map(composerAttachment)}
         clearReply={nothing}
-        edit={(text) => thread.setDraft(cutToUnits(text, workbenchAskMaxChars))}
+        edit={thread.setDraft}
         select={nothing}
         send={() => canSend && onSend()}
         add={(added) => images.add(added.map(files.file))}
@@ -68,6 +71,7 @@ export function AssistantComposer({ workbench, thread, onSend }: Props) {
         fail={images.tell}
         pickGallery={pickGallery}
       />
+      {count.over && <FieldNote {...countNote(count)} />}
     </div>
   )
 }

@@ -14,7 +14,8 @@ export interface KeptThread {
 }
 
 const assistantThreadsKeyPrefix = 'tovra.wbAssistant.threads.v1.'
-const assistantDraftMaxChars = 2500
+/** Far more than can be asked at once: whoever has pasted too much shortens it themselves. */
+const assistantDraftMaxChars = 20_000
 const assistantScopesKept = 24
 /** Two bytes for each UTF-16 unit. */
 const assistantStoreBudget = 262_144

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
@@ -72,6 +72,21 @@ test('what somebody is asking stays in its field, with its picture, when others 
   await expect.element(field).toHaveValue('谁订了票？')
   await expect.element(page.getByRole('button', { name: /移除/ }).first()).toBeVisible()
   expect(of('s1').snapshot().draft).toBe('')
+})
+
+test('a question that is too long keeps its end, over a restart too, and can’t be asked', async () => {
+  const { workbench } = testRelay()
+  const screen = await render(<WorkbenchAssistant workbench={workbench} />)
+  await page.getByRole('button', { name: /^工作台小助手/ }).click()
+  const dialog = page.getByRole('dialog')
+  const question = `${'会议纪要'.repeat(700)}请总结`
+  await dialog.getByRole('textbox').fill(question)
+  await expect.element(dialog.getByText('2803/2000')).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  await screen.unmount()
+  const { conv, signIn, surroundings } = workbench
+  const kept = new KeptThreads(surroundings.keyValue, signIn.me).read(assistantScopeKey(conv, '', signIn.me))
+  expect([kept?.draft.slice(-3), kept?.messages]).toEqual(['请总结', []])
 })
 
 test('a tap on the eraser deletes nothing before its question is answered', async () => {

@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { textOf } from '#shared/records.ts'
+import { unitLimitCounter } from '#shared/text/codePoints.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { countNote } from '#ui/kit/countNote.ts'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -27,6 +29,7 @@ export function AnnouncementPage({ onBack }: ChatPageProps<'announcement'>) {
   /** What was written, over which announcement, and what may be there by now although no answer came. */
   const { base = published, sent, text = published } = useStore(forms, () => forms.get(form)) ?? {}
   const typed = textOf(text)
+  const count = unitLimitCounter(typed, longest)
   const write = (text: string) => {
     tell()
     if (text === published) forms.drop(form)
@@ -54,7 +57,7 @@ export function AnnouncementPage({ onBack }: ChatPageProps<'announcement'>) {
     setIsEditing(true)
   }
   const action = isEditing ? (
-    <Button kind="text" busy={isSaving} onClick={() => void publish()}>
+    <Button kind="text" busy={isSaving} disabled={count.over} onClick={() => void publish()}>
       {tr('发布')}
     </Button>
   ) : (
@@ -76,10 +79,10 @@ export function AnnouncementPage({ onBack }: ChatPageProps<'announcement'>) {
             labelHidden
             autoFocus
             rows={6}
-            maxLength={longest}
             placeholder={tr('群公告(清空保存=撤下)')}
             value={typed}
-            error={error}
+            {...countNote(count)}
+            {...(error && { error })}
             onChange={write}
           />
         )}

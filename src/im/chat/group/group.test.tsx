@@ -140,6 +140,19 @@ test('an announcement that was begun is there again after its page was left', as
   await expect.element(field).toHaveValue('周六八点')
 })
 
+test('an announcement that is too long loses no word, and waits to be shortened', async () => {
+  const { page, pages } = await openGroup(groupWith('owner'))
+  pages.open({ kind: 'announcement' })
+  await page.getByRole('button', { name: '编辑' }).click()
+  const field = page.getByRole('textbox', { name: '群公告' })
+  const publish = page.getByRole('button', { name: '发布' })
+  await field.fill(`${'各位邻居好，'.repeat(95)}停电`)
+  await expect.element(page.getByText('572/500')).toBeVisible()
+  await expect.element(publish).toBeDisabled()
+  await field.fill('停电')
+  await expect.element(publish).toBeEnabled()
+})
+
 test('what is typed while an announcement is published stays, and can be published next', async () => {
   const { give, reply } = heldReply<object>()
   const info = groupWith('owner')

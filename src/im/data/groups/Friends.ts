@@ -1,7 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { type FriendLists, readFriendLists } from '#people/contacts/contactRecords.ts'
-import { classifyAccountId, profileAccountKey } from '#shared/account/accountIds.ts'
+import { profileAccountKey, writtenAccountId } from '#shared/account/accountIds.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, isRecord, textOf } from '#shared/records.ts'
@@ -80,8 +80,8 @@ export class Friends extends Store<FriendsView> {
   /** Asks whoever was typed. True when that is done, so that the form may close. */
   addFriendByHandle = async (): Promise<boolean> => {
     const { handle: typed, isSending, note } = this.snapshot()
-    const handle = typed.trim()
-    if (isSending || !classifyAccountId(handle).value) return false
+    const handle = writtenAccountId(typed)
+    if (isSending || !handle) return false
     this.change({ isSending: true, error: '' })
     const outcome = await this.#sendTo(handle, note.trim())
     this.change({ isSending: false })

@@ -31,6 +31,14 @@ test('whoever is typed is looked up and asked; what was typed stays until then',
   await vi.waitFor(() => expect(contacts.snapshot().outgoing).toMatchObject([{ username: 'yuan' }]))
 })
 
+test('a number is asked for without what the phone’s contacts put around and into it', async () => {
+  const { friends, signIn } = await it.start()
+  const ask = vi.spyOn(signIn, 'ask')
+  friends.edit({ handle: '\u202a138 0013 8000\u202c' })
+  await friends.addFriendByHandle()
+  expect(ask.mock.calls[0]![1]).toBe('/app/im/resolve?q=13800138000&username=13800138000')
+})
+
 test('what is typed for the next one while a request is under way isn’t lost with it, nor is its failure', async () => {
   const { friends, notice } = await it.start()
   friends.edit({ handle: 'zhou', note: '我是徒步群的' })

@@ -171,7 +171,8 @@ export const schema = new Schema({
     bold: {
       parseDOM: [
         { tag: 'strong' },
-        { tag: 'b' },
+        // Some editors put all that is copied there into one that says it isn’t bold.
+        { tag: 'b', getAttrs: (element) => element.style.fontWeight !== 'normal' && null },
         { style: 'font-weight=bold' },
         { style: 'font-weight=700' },
       ],

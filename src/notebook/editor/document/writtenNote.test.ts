@@ -2,7 +2,7 @@ import { Slice } from 'prosemirror-model'
 import { AllSelection, EditorState, Selection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { expect, test } from 'vitest'
-import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
+import { everydayTexts, markedTexts } from '#shared/text/gallery/everydayTexts.ts'
 import { copiedText } from './clipboard.ts'
 import { schema } from './schema.ts'
 import { WrittenNote } from './WrittenNote.ts'
@@ -54,13 +54,14 @@ test.each([
   expect(written.markdownOf(typed(written, after, text))).toBe(reply.replace(before, now))
 })
 
-test.each(everydayTexts)(
-  '%j reads and is copied as it was written, and stays so in a changed text',
-  (text) => {
+test.each([...everydayTexts.map((text) => [text, text] as const), ...markedTexts])(
+  '%j reads and is copied as %j, and stays so in a changed text',
+  (text, read) => {
     const written = new WrittenNote(text)
     const { doc } = written
     const shown = EditorState.create({ doc, selection: new AllSelection(doc) })
-    expect(copiedText!(Slice.empty, { state: shown } as EditorView)).toBe(text)
+    const copied = copiedText!(Slice.empty, { state: shown } as EditorView)
+    expect(copied.replaceAll('$$', '')).toBe(read)
     const changed = shown.apply(shown.tr.insertText('!', Selection.atEnd(doc).to)).doc
     expect(written.markdownOf(changed)).toBe(`${text}!`)
   },

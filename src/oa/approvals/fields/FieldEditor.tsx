@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
+import { pasteChoices } from '#ui/pasteChoices.ts'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { OaFieldKind } from '../../forms/formFields.ts'
 import { withKind } from '../form/fieldChanges.ts'
@@ -75,6 +76,7 @@ export function FieldEditor(props: Props) {
           label={tr('选项,顿号分隔')}
           labelHidden
           placeholder={tr('选项,顿号分隔')}
+          onPaste={pasteChoices('、')}
           value={field.optionsText}
           disabled={disabled}
           onChange={(optionsText) => onChange({ ...field, optionsText })}

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { writtenDigits } from '#shared/text/numbers.ts'
 import { TextField } from '#ui/kit/TextField.tsx'
 
 interface Props {
@@ -15,17 +16,14 @@ export function NumberField({ label, value, min, max = Number.MAX_SAFE_INTEGER, 
   const [typed, setTyped] = useState<string>()
   const change = (text: string) => {
     setTyped(text)
-    const number = Number(text)
-    if (!text.trim() || !Number.isFinite(number)) return
+    const number = Number(writtenDigits(text))
+    if (!Number.isFinite(number)) return
     onChange(Math.min(max, Math.max(min, Math.round(number / step) * step)))
   }
   return (
     <TextField
       label={label}
-      type="number"
       inputMode="decimal"
-      min={min}
-      step={step}
       value={typed ?? String(value)}
       onChange={change}
       onBlur={() => setTyped(undefined)}

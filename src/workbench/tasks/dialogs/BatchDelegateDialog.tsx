@@ -1,6 +1,7 @@
-import { cutToUnits } from '#shared/text/codePoints.ts'
+import { unitLimitCounter } from '#shared/text/codePoints.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { countNote } from '#ui/kit/countNote.ts'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { TextArea } from '#ui/kit/TextField.tsx'
@@ -27,6 +28,7 @@ export function BatchDelegateDialog({ workbench, close }: { workbench: Workbench
   const batch = batchHandOverOf(workbench)
   const { colleague, selected } = useStore(batch)
   const note = useStore(keptNotesOf(workbench), ({ drafts }) => drafts.get(batchNote)?.draft ?? '')
+  const count = unitLimitCounter(note, longestNote)
   const tasks = tasksOf(workbench)
   const { error, isBusy } = useStore(tasks)
   const open = useStore(tasks.open, (view) => view.rows)
@@ -53,7 +55,7 @@ export function BatchDelegateDialog({ workbench, close }: { workbench: Workbench
             kind="primary"
             size="tall"
             busy={isBusy}
-            disabled={!isEligible || n === 0}
+            disabled={!isEligible || n === 0 || count.over}
             onClick={() => void handOver()}
           >
             {fillPlaceholders(tr('委派 {n} 项任务'), { n })}
@@ -101,7 +103,8 @@ export function BatchDelegateDialog({ workbench, close }: { workbench: Workbench
         value={note}
         readOnly={isBusy}
         placeholder={tr('例如：先处理第 1 项再做其余，或统一输出格式…')}
-        onChange={(text) => keepWords(workbench, batchNote, cutToUnits(text, longestNote))}
+        {...countNote(count)}
+        onChange={(text) => keepWords(workbench, batchNote, text)}
       />
       {error && <Notice tone="danger">{error}</Notice>}
     </Sheet>
