@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { Recent } from '#shared/Recent.ts'
 import { drawMarkdown } from './drawMarkdown.tsx'
+import { readHalfFormula } from './halfFormula.ts'
 import type { MarkdownElements } from './parsing/elements.ts'
 import type { Parse } from './parsing/parse.ts'
 import { namesFor, noTargets, type Targets } from './parsing/targets.ts'
@@ -23,12 +24,7 @@ export class MarkdownFlavour {
 
   /** For a block of which the end is still to come. */
   drawGrowing(source: string): ReactNode {
-    const root = this.parse(readAhead(source))
-    const last = root.children.at(-1)
-    // Half a formula is no formula: it stays as it is written until its end is there.
-    if (last?.type === 'math' && !/\n[^\S\n]*\$\$+$/.test(source.trimEnd())) {
-      root.children[root.children.length - 1] = { type: 'inlineCode', value: last.value }
-    }
+    const root = readHalfFormula(source, this.parse) ?? this.parse(readAhead(source))
     return drawMarkdown(root, source, this.elements, { growing: true })
   }
 

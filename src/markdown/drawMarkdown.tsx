@@ -7,6 +7,7 @@ import { Formula } from './Formula.tsx'
 import styles from './markdown.module.css'
 import type { MarkdownElements } from './parsing/elements.ts'
 import { numbersOf } from './parsing/listNumbers.ts'
+import { plainText } from './parsing/plainText.ts'
 import { collectTargets, type Targets } from './parsing/targets.ts'
 import { typesetter } from './typesetter.ts'
 
@@ -217,12 +218,3 @@ function areNumbers(cells: readonly string[]) {
   const texts = cells.filter((text) => !/^[-–—]*$/.test(text))
   return texts.length > 0 && texts.every((text) => number.test(text))
 }
-
-const plainText = (node: Nodes): string =>
-  'value' in node
-    ? node.value
-    : 'children' in node
-      ? node.children.map(plainText).join('')
-      : 'alt' in node
-        ? (node.alt ?? '')
-        : ''

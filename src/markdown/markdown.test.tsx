@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
-import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
+import { everydayTexts, markedTexts } from '#shared/text/gallery/everydayTexts.ts'
 import { AssistantMarkdown, PlainAssistantMarkdown, ReplyMarkdown } from './AssistantMarkdown.tsx'
 import { ChatMarkdown } from './ChatMarkdown.tsx'
 import { DocumentMarkdown } from './DocumentMarkdown.tsx'
@@ -46,6 +46,7 @@ function wordsIn(container: Element) {
   }
   for (const end of copy.querySelectorAll('br')) end.replaceWith('\n')
   for (const link of copy.querySelectorAll('a')) link.replaceWith(link.href)
+  for (const formula of copy.querySelectorAll('[role=math]')) formula.replaceWith(formula.ariaLabel ?? '')
   return copy.textContent
 }
 
@@ -59,6 +60,11 @@ test.each(Object.entries(everydayPlaces))('%s says what people wrote', async (_,
   for (const text of everydayTexts) {
     const { container, unmount } = await render(draw(text))
     expect(wordsIn(container)).toBe(text)
+    await unmount()
+  }
+  for (const [written, read] of markedTexts) {
+    const { container, unmount } = await render(draw(written))
+    expect(wordsIn(container).replaceAll('\n', '')).toBe(read.replaceAll('\n', ''))
     await unmount()
   }
 })
@@ -79,6 +85,25 @@ test('while such a text grows, none of its signs is hidden or added', async () =
     await rerender(<ReplyMarkdown text={text} growing />)
     await expect.poll(() => wordsIn(container)).toBe(text)
   }
+})
+
+test.each([
+  ['$$\\begin{aligned}\na_1 &= b_1 \\\\\n&= 2\n\\end{aligned}', '$$'],
+  ['$$\na_1 = b_1\n\n', '$$'],
+  ['\\[\na_1 = b_1 \n= 2\n', '\\]'],
+])('a formula that grows is neither faulty nor takes in what follows it: %j', async (formula, end) => {
+  const { container, rerender } = await render(<AssistantMarkdown text="$x$" />)
+  await vi.waitFor(() => expect(container.querySelector('.katex')).not.toBeNull())
+  for (let length = 8; length <= formula.length; length++) {
+    const written = formula.slice(0, length)
+    await rerender(<ReplyMarkdown key={length} text={written} growing />)
+    expect(container.querySelector('.katex, em, h1, h2')).toBeNull()
+    expect(container).toHaveTextContent(written.slice(2).replace(/\s+/g, ' ').replace(/\\$/, '').trim())
+  }
+  await rerender(<ReplyMarkdown key="end" text={`${formula}${end}\n**答案：`} growing />)
+  expect(container.querySelectorAll('.katex')).toHaveLength(1)
+  expect(container.querySelector('.katex-error')).toBeNull()
+  expect(container.querySelector('strong')).toHaveTextContent('答案：')
 })
 
 test('a document joins its wrapped lines, in Chinese without a space', async () => {
@@ -191,11 +216,11 @@ test('links that are named at the end of a reply lead somewhere', async () => {
 
 test('an address that is named and used nowhere is to be read', async () => {
   const text =
-    '[会议]: https://example.org/room\n\n周五见 [1]\n\n[1]: https://example.org/docs\n[//]: # (note)'
+    '[会议]: https://example.org/room\n[会议]: https://example.org/hall\n\n周五见 [1]\n\n[1]: https://example.org/docs\n[//]: # (note)'
   for (const draw of Object.values(everydayPlaces)) {
     const { container, unmount } = await render(draw(text))
     expect(wordsIn(container)).toMatch(
-      /^\[会议\]: https:\/\/example\.org\/room周五见 (https:\/\/example\.org\/docs|1)$/,
+      /^\[会议\]: https:\/\/example\.org\/room\[会议\]: https:\/\/example\.org\/hall周五见 (https:\/\/example\.org\/docs|1)$/,
     )
     await unmount()
   }

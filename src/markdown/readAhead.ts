@@ -1,6 +1,6 @@
 import { guardSigns } from '#shared/text/ordinarySigns.ts'
 
-const fence = /^[ \t]*(?:`{3}|~{3}|\$\$)/m
+export const codeFence = /^[ \t]*(?:`{3}|~{3})/m
 /** A bullet, a number, a rule or the like, before the words that come after it. */
 const onlyMarks = /^(?:[-*+_=#|:`~$ \t]*|(?:[-*+]|\d{1,9}[.)]?)(?: \[[ x]?\]?)?)$/i
 const tableHead = /^\s*(\|[^\n]*)(?:\n[|: \t-]*)?$/
@@ -16,7 +16,7 @@ export function readAhead(source: string): string {
   const line = source.slice(lineStart)
   const isMarks = line !== '' && onlyMarks.test(line.replace(/^[ \t>]+/, '').trimEnd())
   if (isMarks && !source.trimStart().includes('\n')) return ''
-  if (fence.test(source)) return source
+  if (codeFence.test(source)) return source
   const head = tableHead.exec(source)?.[1]
   if (head) return `${closed(head)}\n${'|-'.repeat(cellsIn(head))}|`
   return source.slice(0, lineStart) + (isMarks ? '' : closed(line))

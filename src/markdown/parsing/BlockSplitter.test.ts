@@ -13,6 +13,7 @@ test.each([
   ['a fence that a list item holds', '- ```\n  x\n\n  y\n\nb\n\nc', ['- ```\n  x\n\n  y\n', 'b\n', 'c']],
   ['code in a line is no fence', '```x``` y\n\nb', ['```x``` y\n', 'b']],
   ['a formula with an empty line', '$$\nx\n\ny\n$$\n\nb', ['$$\nx\n\ny\n$$\n', 'b']],
+  ['one that ends behind its last words', '$$\nx\n\ny$$\n\nb', ['$$\nx\n\ny$$\n', 'b']],
   ['a loose list', '1. a\n\n   more\n\n2. b\n\nc', ['1. a\n\n   more\n\n2. b\n', 'c']],
   ['empty lines at the start', '\n\na\n\nb', ['a\n', 'b']],
   ['nothing but blanks', '\n \n', []],
@@ -21,7 +22,7 @@ test.each([
 
 /** Lines of which some belong together and some break each other off. */
 const lines =
-  `a|**b** [x]|- a|* b|1. c|2) d|   e|  f|> q|> - r|\`\`\`|\`\`\`js|~~~|\`\`\`\`|- \`\`\`|  \`\`\`|1. \`\`\`ts|$$|$$$|<!--|
+  `a|**b** [x]|- a|* b|1. c|2) d|   e|  f|> q|> - r|\`\`\`|\`\`\`js|~~~|\`\`\`\`|- \`\`\`|  \`\`\`|1. \`\`\`ts|$$|$$$|$$a=b|c=d$$|\\[a=b|c\\]|<!--|
 -->|<div>|</div>|<script>|</script>|# h|---|===|[x][y]|[x]: http://e.org|[y]: <u v>|  "t"|[^1]|[^1]: note|[x]: item,|{ [y]: 3 }|- [ ] t`
     .replace('\n', '')
     .split('|')

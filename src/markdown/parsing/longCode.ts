@@ -3,7 +3,7 @@ import type { Root } from 'mdast'
 /** Only code may be longer than this without being cut. */
 export const longestBlock = 32_000
 
-/** Whether a line ends the code or the formula that such marks opened. */
+/** Whether a line ends the code that such marks opened. */
 export function closesFence(line: string, fence: string) {
   const run = line.trimEnd().replace(/^ {1,3}/, '')
   return run.length >= fence.length && run === fence[0]!.repeat(run.length)

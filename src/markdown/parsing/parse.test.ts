@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { plainText } from './plainText.ts'
 
 /** As in Safari before 16.4. */
 class RegExpWithoutLookbehind extends RegExp {
@@ -34,12 +35,68 @@ test.each([
     ['^\\circ', '\\times', 'E=mc^2'],
   ],
   ['prices behind numbers and names of a shell are none', '5$/个，6$/件，$ 5 到 $ 6，$HOME/bin:$PATH', []],
+  ['letters may follow a sign', String.raw`$\triangle$ABC≌$\triangle$DEF`, ['\\triangle', '\\triangle']],
+  ['two dollars may tell how dear it is', '饭店（$$）、酒店（$$），Luigi ($$), Mario ($$)', []],
+  [
+    'brackets behind backslashes may hold one',
+    String.raw`\(x\)，\( a < 0 \)，\[1\]，\[甲\]，\(见附件\)，\(see below\)`,
+    ['x', ' a < 0 '],
+  ],
   ['a formula may begin with a number', '$2x + 1$ 和 $10$cm，$ 3 $', ['2x + 1', '10', '3']],
 ])('%s', async (_, source, formulas) => {
   const { parseReply } = await import('./parse.ts')
   const [paragraph] = parseReply(source).children
   const found = paragraph?.type === 'paragraph' ? paragraph.children : []
   expect(found.flatMap((node) => (node.type === 'inlineMath' ? [node.value] : []))).toEqual(formulas)
+})
+
+test.each([
+  ['that begins behind its marks', '$$\\begin{aligned}\na &= b\n\\end{aligned}$$'],
+  ['that begins there, and ends above them', '$$\\begin{aligned}\na &= b\n\\end{aligned}\n$$'],
+  ['that ends before its marks', '$$\n\\begin{aligned}\na &= b\n\\end{aligned}$$'],
+  ['between brackets', '\\[\n\\begin{aligned}\na &= b \\\\\n\\end{aligned}\n\\]'],
+  ['between lines of marks', '$$\n\\begin{aligned}\n\na &= b\n\\end{aligned}\n$$'],
+])('a formula %s leaves the words around it', async (_, formula) => {
+  const { parseReply } = await import('./parse.ts')
+  const answer = `解：\n${formula}\n**答案：2**`
+  const parts = [
+    { type: 'paragraph', children: [{ value: '解：' }] },
+    { type: 'math', value: expect.stringMatching(/^\s*\\begin[^$]*\\end\{aligned\}\s*$/) },
+    { type: 'paragraph', children: [{ type: 'strong' }] },
+  ]
+  expect(parseReply(answer).children).toMatchObject(parts)
+  expect(parseReply(answer.replace(/^/gm, '> ')).children).toMatchObject([{ children: parts }])
+  const list = parseReply(`- ${answer.replaceAll('\n', '\n  ')}`)
+  expect(list.children).toMatchObject([{ children: [{ children: parts }] }])
+})
+
+test('marks beside Chinese words strike out prices and quotes, but no words between two friendly ends', async () => {
+  const { parseReply } = await import('./parse.ts')
+  const [paragraph] = parseReply('原价~~¥15.9~~，改~~“旧”~~的，降~~50%~~了。好的~~，马上来~~！').children
+  const struck =
+    paragraph?.type === 'paragraph' ? paragraph.children.filter(({ type }) => type === 'delete') : []
+  expect(struck.map(plainText)).toEqual(['¥15.9', '“旧”', '50%'])
+})
+
+test('code and formulas with a stroke stay in their cell, prices in theirs', async () => {
+  const { parseReply } = await import('./parse.ts')
+  const rows = ['| a | b |', '|---|---|', '| `a || b` | $P(A|B)$ |', '|$5|$6|', '| `a \\| b` | $7 起 |']
+  const [table] = parseReply(rows.join('\n')).children
+  const cells = table?.type === 'table' ? table.children.map(({ children }) => children.map(plainText)) : []
+  expect(cells.slice(1)).toEqual([
+    ['a || b', 'P(A|B)'],
+    ['$5', '$6'],
+    ['a | b', '$7 起'],
+  ])
+})
+
+test('two dollars before words open nothing', async () => {
+  const { parseReply } = await import('./parse.ts')
+  expect(parseReply('$$：50 到 100 元\n\n$$\\frac{a}{b}\n\n好').children).toMatchObject([
+    { type: 'paragraph' },
+    { type: 'paragraph' },
+    { type: 'paragraph' },
+  ])
 })
 
 test.each([

@@ -7,6 +7,8 @@ import remarkMath from 'remark-math'
 import { unified } from 'unified'
 import { remarkAutolinkBoundary } from '#shared/text/autolinkBoundary.ts'
 import { definitions } from './definitions.ts'
+import { formulas } from './formulas.ts'
+import { formulasApart } from './formulasApart.ts'
 import { listNumbers } from './listNumbers.ts'
 import { longCode } from './longCode.ts'
 import { joined, listPieces } from './longLists.ts'
@@ -14,16 +16,26 @@ import { readOrdinarySigns } from './ordinary.ts'
 import { prices } from './prices.ts'
 import { remarkDepthLimit } from './remarkDepthLimit.ts'
 import { remarkItmsServicesLinks } from './remarkItmsServicesLinks.ts'
+import { strikes } from './strikes.ts'
 import { untangled } from './tangles.ts'
+import { texFormulas } from './texFormulas.ts'
 
 const grammar = () => unified().use(remarkGfm, { singleTilde: false }).use(remarkCjkFriendly)
 const syntax = grammar().use(remarkMath).freeze().data()
 
 /** Merged once: a reply that streams in is parsed many times a second. */
-const everything = combineExtensions([...(syntax.micromarkExtensions ?? []), prices, definitions])
+const everything = combineExtensions([
+  ...(syntax.micromarkExtensions ?? []),
+  prices,
+  formulas,
+  texFormulas,
+  strikes,
+  definitions,
+])
 /** Where "$" is just money, and a line of "====" no heading. */
 const withoutFormulas = combineExtensions([
   ...(grammar().freeze().data().micromarkExtensions ?? []),
+  strikes,
   definitions,
   { disable: { null: ['setextUnderline'] } },
 ])
@@ -43,6 +55,7 @@ const blocksAlone = {
       'labelEnd',
       'labelStartImage',
       'labelStartLink',
+      'mathFlow',
     ],
   },
 }
@@ -107,9 +120,9 @@ const parserOf =
     return trees.length > 1 ? joined(trees) : trees[0]!
   }
 
-export const parseReply = parserOf(parse, endAddresses, linkInstalls)
-export const parsePlainReply = parserOf(parse, endAddresses)
-export const parseChat = parserOf(parse, endAddresses, remarkDepthLimit(), linkInstalls)
+export const parseReply = parserOf(parse, endAddresses, linkInstalls, formulasApart)
+export const parsePlainReply = parserOf(parse, endAddresses, formulasApart)
+export const parseChat = parserOf(parse, endAddresses, remarkDepthLimit(), linkInstalls, formulasApart)
 /** Without formulas, which would swallow the prices in "$5 和 $6". */
 export const parseNote = parserOf(
   parseWords,

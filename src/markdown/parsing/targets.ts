@@ -11,35 +11,38 @@ const mostNames = 200
 /** Names that are defined beyond so much text lead nowhere. */
 const mostRead = 30_000
 
-/** What the blocks of a text define and use, for they are read one by one. The first target of a name counts. */
-export function targetsIn(blocks: readonly string[]): Targets {
+/** What the blocks of a text define, for they are read one by one, and which of these names no link uses. */
+export function namesIn(blocks: readonly string[]) {
   const targets = new Map<string, string>()
+  const defined = new Map<string, number>()
   let read = 0
   for (const block of blocks) {
     if (!block.includes(']:')) continue
-    for (const piece of listPieces(block)) collectTargets(outlineOf(piece), targets)
+    for (const piece of listPieces(block)) collectTargets(outlineOf(piece), targets, defined)
     read += block.length
     if (targets.size >= mostNames || read > mostRead) break
   }
-  if (!targets.size) return noTargets
-  const words = plainWords(blocks.join('\n'))
-  for (const name of targets.keys()) if (!isUsed(name, words)) targets.delete(name)
-  return targets
+  const words = defined.size ? plainWords(blocks.join('\n')) : ''
+  const isUsed = (name: string) => words.split(`[${name}]`).length - 1 > defined.get(name)!
+  return { targets, unused: new Set([...defined.keys()].filter((name) => !isUsed(name))) }
+}
+
+/** Where the links of a text lead that are named in it. */
+export function targetsIn(blocks: readonly string[]): Targets {
+  const { targets, unused } = namesIn(blocks)
+  for (const name of unused) targets.delete(name)
+  return targets.size ? targets : noTargets
 }
 
 const plainWords = (text: string) => text.toLowerCase().replace(/\s+/g, ' ')
 
-/** Whether a name stands anywhere but where it is defined. */
-function isUsed(name: string, words: string) {
-  const defined = words.indexOf(`[${name}]`)
-  return defined < 0 || words.includes(`[${name}]`, defined + 1)
-}
-
-export function collectTargets(node: Nodes, targets: Map<string, string>) {
+/** The first target of a name counts. */
+export function collectTargets(node: Nodes, targets: Map<string, string>, defined?: Map<string, number>) {
   const name =
     node.type === 'definition' ? node.identifier : node.type === 'footnoteDefinition' && `^${node.identifier}`
+  if (name) defined?.set(name, (defined.get(name) ?? 0) + 1)
   if (name && !targets.has(name)) targets.set(name, node.type === 'definition' ? node.url : '')
-  if ('children' in node) for (const child of node.children) collectTargets(child, targets)
+  if ('children' in node) for (const child of node.children) collectTargets(child, targets, defined)
 }
 
 /** Definitions of the names that a block may use, to be read before it. */

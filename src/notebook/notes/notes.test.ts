@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { workTime } from '#shared/testWorkTime.ts'
-import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
+import { everydayTexts, markedTexts } from '#shared/text/gallery/everydayTexts.ts'
 import { noteDateLabel, noteListGroup } from './dates.ts'
 import { folderPaths, movePageToFolder, noteInboxTag, tagCounts } from './folders.ts'
 import { backlinksOf, findNoteByTitle, noteAttachmentIds, noteOutline, parseAttachmentRef } from './links.ts'
@@ -44,10 +44,14 @@ test.each([
   ['密码**** **注意** 60cm*40cm', '密码**** 注意 60cm*40cm'],
 ])('a line reads as people see it: %s', (line, text) => expect(markdownLinePlainText(line)).toBe(text))
 
-test.each(everydayTexts)('lists say what was written: %j', (text) => {
-  const [title, ...others] = text.split('\n')
-  expect([noteTitle({ title: '', markdown: text }, ''), noteExcerpt(text)]).toEqual([title, others.join(' ')])
-})
+test.each([...everydayTexts.map((text) => [text, text] as const), ...markedTexts])(
+  'lists say what was written: %j',
+  (markdown, read) => {
+    const [title, ...others] = read.split('\n')
+    const shown = [noteTitle({ title: '', markdown }, ''), noteExcerpt(markdown)]
+    expect(shown.map((text) => text.replaceAll('$$', ''))).toEqual([title, others.join(' ')])
+  },
+)
 
 test.each([
   ['', '\n# Hello **world**\nmore', 'Hello world', 'more'],

@@ -3,7 +3,7 @@ const anything = /^/
 /** Before and after a single star that is no mark. */
 const singleStars: readonly [before: RegExp, after: RegExp][] = [
   // "可乐*2，雪碧*3", "「红」*2", "5"*3"", "🍎*3"
-  [/[\p{L}\p{N}\p{Pe}\p{Pf}\p{So}%]\ufe0f?$|\d[^\s\d]$/u, /^\d/],
+  [/[\p{L}\p{N}\p{Pe}\p{Pf}\p{So}%]\ufe0f?$|\d[^\s\d`~>_]$/u, /^\d/],
   // "长*宽*高", "长60cm*宽40cm", "L*W*H", "2*(3+4)*5"
   [/(?:[长宽高深厚]|\d[a-z]*)$/i, /^[长宽高深厚]/],
   [/[a-z\d]$/i, /^[a-z\d]/i],
@@ -27,7 +27,8 @@ const restOfName =
 
 /** Whether a single star that has none to close hides letters, or refers to a note below. */
 const opensNothing = (before: string, after: string) =>
-  (/[^\s\\]$/.test(before) && ends.test(after)) || (/\p{Script=Han}$/u.test(before) && restOfName.test(after))
+  (/[^\s\\`~>_]$/.test(before) && ends.test(after)) ||
+  (/\p{Script=Han}$/u.test(before) && restOfName.test(after))
 
 /** "张**、李**女士" */
 const isMaskedName = (before: string, after: string) =>
@@ -39,11 +40,11 @@ const areOrdinaryStars = (before: string, stars: number, after: string, isBold: 
   (stars > 1 && !isBold && isMaskedName(before, after)) ||
   (stars === 1 && singleStars.some(([start, end]) => start.test(before) && end.test(after)))
 
-const signs = '*_.)\\>+'
-const guard = (written: string) =>
-  written.replace(/[*_.)\\>+]/g, (sign) => String.fromCharCode(0xfdd0 + signs.indexOf(sign)))
+const signs = '*_.)\\>+`{}[](#-!~|'
+export const guardOf = (sign: string) => String.fromCharCode(0xfdd0 + signs.indexOf(sign))
+const guard = (written: string) => written.replace(/[*_.)\\>+]/g, guardOf)
 /** Characters that no text may hold. */
-const guards = /[\ufdd0-\ufdd6]/g
+const guards = /[\ufdd0-\ufde1]/g
 
 /** "C:\temp\.git" and "\\192.168.1.10\报价". */
 const path = /(^|[^\w\\])((?:[a-z]:\\(?!\\)|\\\\(?=[\p{L}\p{N}]))[^\s*?"'<>|`()[\]{}$（），。；：、]*)/giu
@@ -51,6 +52,9 @@ const path = /(^|[^\w\\])((?:[a-z]:\\(?!\\)|\\\\(?=[\p{L}\p{N}]))[^\s*?"'<>|`()[
 const name = /_[\p{L}\p{N}_]{0,60}_(?=\.\p{L})|[)）]_(?=[\p{L}\p{N}])|[-^=@>;]_(?=[-^=@<;])/gu
 /** ">=5 件" and "+ 5 元" at the beginning of a line. */
 const amount = /^[ \t]*(?:>(?=[=\d._])|\+(?=[ \t]*\d))/gm
+
+/** Whether what follows stands behind a backslash, and means itself. */
+const isEscaped = /(?:^|[^\\])(?:\\\\)*\\$/
 
 /** Puts a character in place of each sign that only looks like a mark of Markdown; `withSigns` brings them back. */
 export function guardSigns(text: string): string {
@@ -64,6 +68,7 @@ export function guardSigns(text: string): string {
     .replace(/\*+|\n/g, (run, at: number, whole: string) => {
       const before = whole.slice(Math.max(0, at - 20), at)
       const after = whole.slice(at + run.length, at + run.length + 20)
+      if (run !== '\n' && isEscaped.test(before)) return run
       if (run !== '\n' && areOrdinaryStars(before, run.length, after, isBold)) return guard(run)
       if (run === '*' && !mayClose && opensNothing(before, after)) return guard(run)
       if (run !== '**') mayClose = run !== '\n' && !mayClose && /^\S/.test(after)
@@ -82,9 +87,13 @@ const lowLines =
   /(\\_|^[ \t]*_{3,}[ \t]*$|(?:^|[^\p{L}\p{N}_])(_{1,3})[^\s_](?:[^_]*[^\s_])?\2(?![\p{L}\p{N}_]))|_+/gmu
 const listNumber = /^([ \t>]*)(\d+[.)])(?=[ \t])/gm
 
+/** A sign behind a backslash; in code that is one more sign. */
+const escaped = /(`+)[^`]*\1|\\([*_.)\\>+`{}[\](#\-!~|])/g
+
 /** Takes the marks of Markdown off a text, but no sign that only looks like one, nor numbers that nobody has counted. */
 export function withoutMarks(text: string, strip: (text: string) => string): string {
   const guarded = guardSigns(text)
+    .replace(escaped, (written, _, sign?: string) => (sign ? guardOf(sign) : written))
     .replace(loneStar, (_, before: string) => before + guard('*'))
     .replace(/\*+|_+/g, (run, at: number, whole: string) => {
       const before = whole.slice(Math.max(0, at - 2), at)

@@ -102,7 +102,7 @@ class InlineReader {
       case '~':
         return this.#pair('~~', at, to, within(marks, { type: 'strike' }))
       case '_':
-        return this.#pair('__', at, to, within(marks, { type: 'bold' }))
+        return this.#isGapInWord(at) ? undefined : this.#pair('__', at, to, within(marks, { type: 'bold' }))
       default:
         return (
           this.#pair('***', at, to, within(within(marks, { type: 'italic' }), { type: 'bold' })) ??
@@ -122,6 +122,16 @@ class InlineReader {
   #isGap(at: number, to: number) {
     const mark = this.#signs[at]!
     return '*_~'.includes(mark) && this.#runLength(at, to) > (mark === '*' ? 3 : 2)
+  }
+
+  /** "年__月__日": within a word "__" is a mark only where "**" would be none, for only there the app writes it. */
+  #isGapInWord(at: number) {
+    const end = this.#closing('__', at + 3)
+    const before = this.#text.slice(Math.max(0, at - 20), at)
+    const after = this.#text.slice(end + 2, end + 22)
+    if (!/[\p{L}\p{N}_]$/u.test(before) && !/^[\p{L}\p{N}_]/u.test(after)) return false
+    const words = this.#text.slice(at + 2, end)
+    return !isPlain(before, '**', words) && !isPlain(`**${words}`, '**', after)
   }
 
   #closing(mark: string, from: number) {
@@ -200,6 +210,10 @@ class InlineReader {
 
 const textNode = (text: string, marks: readonly Mark[]): DocNode =>
   marks.length ? { type: 'text', text, marks } : { type: 'text', text }
+
+/** Whether a sign would be read as itself between two texts, as in "60*40". */
+export const isPlain = (before: string, sign: string, after: string) =>
+  !guardSigns(before + sign + after.slice(0, 20)).startsWith(sign, before.length)
 
 const isBlank = (character: string | undefined) => character === undefined || /\s/.test(character)
 

@@ -1,7 +1,7 @@
 import { guardSigns } from '#shared/text/ordinarySigns.ts'
 import { plainLink } from '../../notes/links.ts'
 import { type DocNode, type Mark, sameMark } from './docNode.ts'
-import { bareUrlEnd, escapeMarkdown, outsideUrls } from './readInline.ts'
+import { bareUrlEnd, escapeMarkdown, isPlain, outsideUrls } from './readInline.ts'
 
 export function inlineToMarkdown(nodes: readonly DocNode[] = []): string {
   let markdown = ''
@@ -63,10 +63,6 @@ function signed(sign: string, markdown: string) {
 
 /** What of a neighbour decides how a sign beside it is read; that of code doesn't. */
 const beside = (node: DocNode | undefined) => (node && !markOf(node, 'code') ? node.text! : '')
-
-/** Whether a sign would be read as itself between two texts, as in "60*40". */
-const isPlain = (before: string, sign: string, after: string) =>
-  !guardSigns(before + sign + after.slice(0, 20)).startsWith(sign, before.length)
 
 type WriteMarked = (texts: readonly DocNode[], before?: DocNode, after?: DocNode) => string
 

@@ -40,4 +40,13 @@ export const everydayTexts = [
   '户主：王*，138****1234；租客：赵*（经理），男',
   '张*明，男；李*华，女；孙*和钱*，价格*：5 元',
   '☕*3 ❤️*2',
+  '签字日期：____年__月__日，有效期至__月__日',
+  '__年__月__日\n截止 __月__日 __时',
+]
+
+/** What assistants write with marks, and how it reads. Where no formulas are set, their "$$" stay. */
+export const markedTexts: readonly (readonly [written: string, read: string])[] = [
+  ['纸箱 60\\*40\\*30，\\*含税\\*，1\\. 号 \\[甲\\] 库', '纸箱 60*40*30，*含税*，1. 号 [甲] 库'],
+  ['~~旧价~~*、新价*和`5`*3*个', '旧价、新价和53个'],
+  ['$$\\frac{a}{b}\n= 2$$\n**答案：2**，好', '\\frac{a}{b}\n= 2\n答案：2，好'],
 ]

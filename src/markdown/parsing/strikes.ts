@@ -1,0 +1,34 @@
+import type { Construct, Syntax } from './syntax.ts'
+
+const tilde = 126
+const opening = /[\p{Sc}\p{Ps}\p{Pi}]/u
+const closing = /[%\p{Pe}\p{Pf}]/u
+
+declare module 'micromark-util-types' {
+  interface Token {
+    _open?: boolean
+    _close?: boolean
+  }
+}
+
+/** Within Chinese words "原价~~¥15~~" and "~~“旧”~~的" are struck out as well, "好的~~，谢谢~~。" isn't. */
+const strikethrough: Construct = {
+  name: 'strikethroughInWord',
+  tokenize(effects, ok, nok) {
+    const known = [this.parser.constructs.text[tilde]].flat()
+    const usual = known.find((construct) => construct?.name === 'strikethrough')!
+    const before = String.fromCharCode(this.previous ?? 0)
+    return effects.attempt(
+      usual,
+      (code) => {
+        const [, marks] = this.events.at(-1)!
+        marks._open ||= opening.test(String.fromCharCode(code ?? 0))
+        marks._close ||= closing.test(before)
+        return ok(code)
+      },
+      nok,
+    )
+  },
+}
+
+export const strikes: Syntax = { text: { [tilde]: strikethrough } }
