@@ -75,14 +75,16 @@ export class Scribe {
     else await typist?.note.lockWith(password)
   }
 
-  /** The one that is open, or another. */
+  /** The one that is open, or another; not if something has come into it since it was read. */
   async #remove(note: NotebookNote) {
-    const open = this.#top()
-    const isOpen = open?.id === note.id
-    const seen = wordsOf(isOpen ? open.snapshot().draft : (await this.#read(note)).page)
+    const top = this.#top()
+    const open = top?.id === note.id ? top : undefined
+    const { draft, stored = note } = open?.snapshot() ?? {}
+    const seen = wordsOf(draft ?? (await this.#read(stored)).page)
     await this.witness.removing(seen)
-    const now = isOpen ? wordsOf(open.snapshot().draft) : []
-    if (now.every((word) => seen.includes(word))) await this.#desk.remove(note)
+    const now = open?.snapshot() ?? { draft, stored }
+    const isSeen = now.draft ? wordsOf(now.draft).every((word) => seen.includes(word)) : now.stored === stored
+    if (isSeen) await this.#desk.remove(note)
   }
 
   /** Opens a note to write in; there is none when it was closed or locked at that moment. */

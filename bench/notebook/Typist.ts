@@ -36,7 +36,7 @@ export class Typist {
     const removed = removesFirst ? wordsOf(this.note.snapshot().draft).slice(0, 1) : []
     await this.witness.removing(removed)
     const { draft, loads, isUnlocked } = this.note.snapshot()
-    if (!draft) return
+    if (!draft || !this.note.isOpen) return
     if (loads !== this.#loads) this.#text = draft.markdown
     this.#loads = loads
     this.#text = [...this.#text.split('\n').filter((line) => !removed.includes(line)), word].join('\n')

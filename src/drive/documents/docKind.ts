@@ -113,13 +113,14 @@ function lost(
   const newer = later.flatMap((next) =>
     next.t === 'block.set' && next.block === block.id ? next.content : [],
   )
-  // They had before them what takes the least to make theirs of. In a list that has to be far less at first, for two
-  // people often add much the same; who had the time to see its lines may replace them all.
+  // They had before them what takes the least to make theirs of. At first that has to be far less, in a list above all,
+  // for two people often write much the same; who had the time to see its lines may replace them all.
   const text = wholeText(block.content)
   const removal = isList(from) && hadTime ? 0 : 1
   const effortFrom = (before: RichTextNode) => writingEffort(wholeText(before), text, removal)
   const seen = Math.min(...[op.content, ...newer].map(effortFrom))
-  if (seen * (isList(from) && !hadTime ? 2 : 1) <= effortFrom(from)) return
+  const likeness = hadTime ? 1 : isList(from) ? 3 : 2
+  if (seen * likeness <= effortFrom(from)) return
   const lacking = (content: RichTextNode) => {
     const both = mergedBlock(from, op.content, { ...block, content }, 'theirs')?.content
     return both && !sameContent(both, content) ? both : undefined

@@ -318,3 +318,27 @@ test('two people add lines to the end of one list at once, and each is there onc
   const expected = ['早饭', ...lines.flat()].sort().join()
   expect(ends).toEqual(ends.map(() => [expected, expected, 0]))
 })
+
+test.each([
+  ['answers in a paragraph', '好的，', ['王伟：没问题。', '李娜：没问题。']],
+  ['lines of a list', undefined, ['15:00 林夏补货', '15:00 阿远补货']],
+])('two people write much the same at once, %s, and both are there', async (_, text, words) => {
+  const write = (phone: Phone, relay: SlowRelay, word: string) => {
+    if (text === undefined) return writeInList(phone, relay, (list) => `${list}\n${word}`)
+    const { block, editing } = phone
+    const before = blockText(block('text'))
+    editing.type('text', before, before + word, 'soon')
+  }
+  const ends = await endings(
+    { text: text ?? '', list: tasks(['9:00 盘点']) },
+    (relay, ...phones) =>
+      Promise.all(
+        phones.map(async (phone, at) => {
+          await relay.pause()
+          await write(phone, relay, words[at]!)
+        }),
+      ),
+    (phone) => words.filter((word) => phone.words().join().split(word).length === 2),
+  )
+  expect(ends).toEqual(ends.map(() => [words, words, 0]))
+})

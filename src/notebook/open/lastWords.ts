@@ -1,4 +1,5 @@
 import type { onAppActiveChange } from '#platform/appLifecycle.ts'
+import { randomId } from '#platform/randomId.ts'
 import { notebookTr } from '../notebookTr.ts'
 import type { OpenNote } from './OpenNote.ts'
 
@@ -37,6 +38,10 @@ export class LastWords {
     if (!draft || isUnlocked || !(isDirty || isAddingPicture)) return
     const missing = isAddingPicture ? notebookTr('图片没有插入，请重新选择') : ''
     const markdown = [draft.markdown, missing].filter(Boolean).join('\n\n')
-    this.#drop = notebook.keepDraft({ id, updated: stored?.updated, page: { ...draft, markdown } })
+    const now = stored && notebook.stored(id)
+    // Another device has deleted or locked their note: they become one of their own, as they do when they are stored.
+    const isTaken = stored !== undefined && (!now || now.deleted || now.content.cipher !== undefined)
+    const belongsTo = isTaken ? { id: randomId(), updated: undefined } : { id, updated: stored?.updated }
+    this.#drop = notebook.keepDraft({ ...belongsTo, page: { ...draft, markdown } })
   }
 }

@@ -191,6 +191,29 @@ test.each([
   },
 )
 
+test.each([
+  ['deletes', 'delete-note', []],
+  ['locks', 'lock-note', [['Locked note', '']]],
+])(
+  'another device %s the note that somebody types in, and the app ends: their words are a note at its next start',
+  async (_, action, theirs) => {
+    const { account, write, order, notebook, leaveApp, atRelay } = await openDesk()
+    const note = await write('Plan', 'one')
+    const markdown = 'one two ![a](nb-att://a-1)'
+    note.edit({ markdown })
+    order(action)
+    await vi.waitFor(() => expect(notebook.stored(note.id)?.content.document).toBeUndefined())
+    vi.spyOn(notebook, 'save').mockReturnValue(new Promise(() => {}))
+    leaveApp()
+    await resumeNotes(await phone.signIn(account))
+    await vi.waitFor(() => expect(atRelay()).toEqual([...theirs, ['Plan', markdown]]))
+    const later = notebookOf(await phone.signIn(account))!
+    await later.syncNow()
+    expect(later.snapshot().notes.find((one) => pageOf(one))?.attachments).toEqual(['a-1'])
+    expect(localStorage.getItem(keptDraftKey(notebook.scope))).toBeNull()
+  },
+)
+
 test('last words that the next start can’t store either are stored later, once, in their note', async () => {
   const { account, write, notebook, leaveApp, atRelay } = await openDesk()
   const note = await write('Plan', 'one')

@@ -1,6 +1,7 @@
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
+import { noteAttachmentIds } from '../notes/links.ts'
 import { type NotebookNote, type NotebookPage, pageOf } from '../notes/note.ts'
 import { normalPage, samePage } from '../notes/pages.ts'
 import type { NoteEdit } from './changes.ts'
@@ -83,7 +84,8 @@ async function restore(notebook: Stored, { id, updated, page: draft }: KeptDraft
   if (isGone || stored?.content.cipher || samePage(page, stored && pageOf(stored))) return
   const history = stored?.content.document?.history ?? []
   const base = stored?.updated === updated ? stored : undefined
-  await notebook.save({ id, base, content: { document: { page, history } } })
+  const attachments = noteAttachmentIds(page.markdown)
+  await notebook.save({ id, base, content: { document: { page, history } }, attachments })
 }
 
 function isDraft(draft: unknown): draft is KeptDraft {

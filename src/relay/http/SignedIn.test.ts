@@ -19,7 +19,7 @@ function phone(base?: string) {
       return this.base ? { base: this.base, token: this.token } : null
     },
     onImStatus: status.add,
-    connect(base: string) {
+    connect(base?: string) {
       this.base = base
       status.tell()
     },
@@ -45,6 +45,25 @@ test('the relay that is found after the start is told once, and asking alone set
   expect([signIn.isCurrent(), heard.mock.calls.length]).toEqual([true, 1])
   ctl.connect('https://other.example.org')
   expect(signIn.isCurrent()).toBe(false)
+})
+
+test('the relay is told again when it went and returned, but not to whoever has left', () => {
+  const ctl = phone(oneRegion)
+  const signIns = [signedInTo(ctl)]
+  endGeneration()
+  // Whoever asks before the former link is closed knows the relay by it.
+  signIns.push(signedInTo(ctl))
+  const heard = signIns.map((signIn) => {
+    const listener = vi.fn()
+    signIn.onRelayKnown(listener)
+    return listener
+  })
+  const counts = () => heard.map(({ mock }) => mock.calls.length)
+  ctl.connect(undefined)
+  expect(counts()).toEqual([0, 0])
+  ctl.connect(otherRegion)
+  ctl.connect(oneRegion)
+  expect([signedInTo(ctl), ...counts()]).toEqual([signIns[1], 0, 1])
 })
 
 test('what belongs to a sign-in outlives a new token and another region, but not the sign-in', () => {

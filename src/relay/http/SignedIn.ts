@@ -24,10 +24,10 @@ export class SignedIn<Ctl extends LateController = LateController> {
     readonly me = accountKeyOf(ctl),
   ) {
     this.#service = serviceOf(ctl)
-    if (this.#service === undefined) this.#awaitRelay()
+    this.#followRelay()
   }
 
-  /** Calls back when a relay is found that wasn't known yet; at the start of the app that can take seconds. */
+  /** Calls back when a relay is found that wasn't known until then; at the start of the app that can take seconds. */
   readonly onRelayKnown = this.#relayKnown.add
 
   /** The one question after every wait: whether what was begun is still wanted. */
@@ -46,12 +46,15 @@ export class SignedIn<Ctl extends LateController = LateController> {
     return this.isCurrent() ? answer : undefined
   }
 
-  #awaitRelay() {
+  /** The relay also goes and returns, when the same person signs out and in again. */
+  #followRelay() {
+    let isKnown = this.#service !== undefined
     const stop = this.ctl.onImStatus?.(() => {
+      if (this.#generation !== signOutGeneration()) return stop?.()
       const service = serviceOf(this.ctl)
-      if (service === undefined) return
-      stop?.()
-      if (!this.isCurrent()) return
+      const isFound = !isKnown && service !== undefined
+      isKnown = service !== undefined
+      if (!isFound || !this.isCurrent()) return
       this.#service = service
       this.#relayKnown.tell()
     })

@@ -18,6 +18,8 @@ import { inputOfEntry, messageOf } from './userInput.ts'
 
 const storageMs = 1500
 const silenceMs = 5000
+/** What has waited for longer may not be wanted any more. A computer may well be off over the weekend. */
+const timelyMs = 3 * 24 * 3_600_000
 
 interface TurnCourierParts {
   binding: ConversationBinding
@@ -28,7 +30,7 @@ interface TurnCourierParts {
   transcript: TranscriptStore
   /** Messages that the user is writing anew. */
   edits: Pick<MessageEdits, 'has'>
-  history: Pick<HostHistory, 'holds' | 'mayBeCleared' | 'readStatus'>
+  history: Pick<HostHistory, 'holds' | 'mayBeCleared' | 'readStatus' | 'sent'>
   turns: Pick<TurnRunner, 'isBeginning'>
   preparation: Pick<Preparation, 'follow' | 'prepare'>
   notices: ConversationNotices
@@ -87,6 +89,10 @@ export class TurnCourier {
     const stopWaiting = clock.after(silenceMs, () => binding.checkLink())
     const mayBeThere = sent.wasTried || sent.state !== 'unknown'
     let isDone = mayBeThere ? await this.#settle(sent) : undefined
+    if (isDone === undefined && this.#isOutdated(sent)) {
+      this.#handBack(sent)
+      isDone = true
+    }
     if (isDone === undefined) {
       const latest = (await within(pending.latest(sent), storageMs, clock)) ?? sent
       preparation.follow(sent, latest)
@@ -96,14 +102,19 @@ export class TurnCourier {
     return isDone
   }
 
+  /** A clock that was put right meanwhile says nothing about its age. */
+  #isOutdated({ at }: PendingUserMessage) {
+    return at !== undefined && Math.abs(this.parts.clock.now() - at) > timelyMs
+  }
+
   /** Settles what became of a message that left before; nothing when it has to leave once more. */
   async #settle(sent: PendingUserMessage) {
-    const { pending, history, isOpen } = this.parts
+    const { history, isOpen } = this.parts
     const arrival = await history.holds(sent)
     if (!this.#isDue(sent)) return isOpen()
     if (arrival === undefined) return false
     if (arrival) this.#arrives(sent, arrival)
-    else if (hasBegun(sent)) pending.retire(sent.id)
+    else if (hasBegun(sent)) this.#endTurnOf(sent)
     else {
       // What it had and has no more was cancelled on another device, or went with the history.
       const isForUser = sent.state !== 'unknown' || sent.legacy || (await history.mayBeCleared(sent))
@@ -112,6 +123,20 @@ export class TurnCourier {
       this.#handBack(sent)
     }
     return true
+  }
+
+  /** Nothing runs any more: what began a turn is in the history, or went with it. */
+  settleBegun() {
+    for (const message of this.parts.pending.begun) this.#endTurnOf(message)
+  }
+
+  /** The turn may have ended before the assistant began it, and left no trace of the message. */
+  #endTurnOf(message: PendingUserMessage) {
+    const { history, transcript, pending, returns } = this.parts
+    const { id } = message
+    if (pending.isElsewhere(id)) return
+    if (!history.sent.isMissingIn(transcript.window.messages, message)) pending.retire(id)
+    else if (returns(id)) pending.take(id)
   }
 
   /** By now another window may have taken it over, or the user may have cancelled it or begun to rewrite it. */

@@ -44,6 +44,32 @@ test.each([
   expect(begun(computer)).toEqual([])
 })
 
+test.each([
+  ['a weekend', 70, false],
+  ['a holiday', 75, true],
+])('orders to a computer that was off for %s leave by themselves, or ask', async (_, hours, asks) => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const earlier = await phone.open()
+  computer.setOnline(false)
+  for (const text of ['one', 'two']) {
+    say(earlier, text)
+    await clock.advance(600_000)
+  }
+  earlier.close()
+  await clock.advance(hours * 3_600_000)
+  const chat = await phone.open()
+  computer.setOnline(true)
+  await clock.advance(3000)
+  const waiting = () => chat.localQueue.snapshot().entries.map(({ isAside, text }) => isAside && text)
+  const all = ['one', 'two']
+  expect([[...arrived(computer), ...begun(computer)], waiting()]).toEqual(asks ? [[], all] : [all, []])
+  if (!asks) return
+  await chat.runQueuedNow(chat.localQueue.snapshot().entries[0]!.id)
+  await clock.advance(100)
+  expect([begun(computer), waiting()]).toEqual([['one'], ['two']])
+})
+
 test('what is written right after a start stays behind what was sent before it', async () => {
   const phone = new TestPhone()
   const { computer, clock, outbox } = phone
@@ -240,12 +266,13 @@ async function stoppedWithoutLink() {
   return { chat, clock, computer }
 }
 
-test('an order to stop that is given without a link is carried out once there is one', async () => {
+test('an order to stop that is given without a link says so, and is carried out once there is one', async () => {
   const { chat, clock, computer } = await stoppedWithoutLink()
-  expect([chat.run.running, computer.runId, chat.notices.snapshot().screen]).toEqual([false, 'r1', undefined])
+  const now = () => [chat.run.running, computer.runId, chat.notices.snapshot().screen]
+  expect(now()).toEqual([false, 'r1', '电脑没连上，连上后就停下'])
   computer.restoreLink()
   await clock.advance(100)
-  expect([chat.run.running, computer.runId]).toEqual([false, undefined])
+  expect(now()).toEqual([false, undefined, undefined])
 })
 
 test('what is written after a stop without a link doesn’t join the stopped run', async () => {

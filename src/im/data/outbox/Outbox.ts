@@ -44,6 +44,7 @@ export class Outbox {
       isCurrent: signIn.isCurrent,
       currentId: threads.currentId,
       finish: (entry) => finishMessage(parts, entry),
+      readAgain: this.#readAgain,
       onSettled: this.#settleQueuedMessage,
       onFailed: (_, error) => notice.showImNotice(error),
       onGone: this.#gone,
@@ -83,6 +84,15 @@ export class Outbox {
     const deleted = this.queue.remove(id)
     if (type !== 'revoked') await revokeMessage(this.parts, conv, seq)
     await deleted
+  }
+
+  #readAgain = async (conv: string) => {
+    const { threads } = this.parts
+    // The relay tells the id of a new chat with its list.
+    if (newChatPeer(threads.currentId(conv)) !== undefined) return true
+    const reading = threads.catchUp(conv)
+    await reading
+    return reading !== undefined && !threads.of(conv).snapshot().hasFailed
   }
 
   /** The rows of a message as its conversation shows them. */

@@ -7,6 +7,7 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import type { Courier, Delivery, SendAck } from './Courier.ts'
 import type { KeptQueue, QueueEdit } from './KeptQueue.ts'
+import { hasWaitedToo, isOutdated } from './outdated.ts'
 import { isWaitingForFiles, type QueuedArgs, type SendQueueEntry, takeTurns } from './queuedMessages.ts'
 import type { SendingTime } from './SendingTime.ts'
 
@@ -29,6 +30,8 @@ interface SendQueueParts {
   currentId(conv: string): string
   /** What a message says by the time it leaves; nothing while that can't be told. */
   finish(entry: SendQueueEntry): Promise<QueuedArgs | undefined>
+  /** Reads a conversation anew, so that what the relay has already leaves the queue; false when that can't be done now. */
+  readAgain(conv: string): Promise<boolean>
   onSettled(entry: SendQueueEntry, ack: SendAck): void
   onFailed(entry: SendQueueEntry, error: string): void
   /** Another window has sent or deleted it. */
@@ -120,9 +123,18 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     return isDone
   }
 
-  /** Changes a message that waits for its files. */
+  /** Changes a message that waits for its files. Once they are there, the time of what it kept back begins. */
   async edit(id: string, change: (entry: SendQueueEntry) => SendQueueEntry) {
-    await this.#note(edited(id, change))
+    const pendingSince = this.parts.clock.now()
+    await this.#note((entries) => {
+      const next = edited(id, change)(entries)
+      const place = next.findIndex(({ clientId }) => clientId === id)
+      const file = next[place]
+      if (!file || file.held || file.error !== undefined) return next
+      const isFreed = (entry: SendQueueEntry, at: number) =>
+        at >= place && entry.error === undefined && this.#areTogether(entry, file)
+      return next.map((entry, at) => (isFreed(entry, at) ? { ...entry, pendingSince } : entry))
+    })
     this.flush()
   }
 
@@ -141,15 +153,20 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     this.flush()
   }
 
+  /** Sent by one window to one conversation. */
+  #areTogether({ convKey, window }: SendQueueEntry, other: SendQueueEntry) {
+    const { currentId } = this.parts
+    return window === other.window && currentId(convKey) === currentId(other.convKey)
+  }
+
   /** What waits in the conversation of a file, and has no time left. */
   #lateBehind(id: string): readonly string[] {
-    const { currentId, time } = this.parts
+    const { time } = this.parts
     const file = this.find(id)
     if (!file || !isWaitingForFiles(file)) return []
     const isLate = (entry: SendQueueEntry) =>
       entry.error === undefined &&
-      entry.window === file.window &&
-      currentId(entry.convKey) === currentId(file.convKey) &&
+      this.#areTogether(entry, file) &&
       (!isWaitingForFiles(entry) || takeTurns(entry, file)) &&
       time.left(entry.pendingSince) <= 0
     return this.items()
@@ -317,22 +334,32 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   }
 
   async #sendAll() {
-    for (let [entry] = this.#due(); entry; [entry] = this.#due()) {
-      const { clientId } = entry
+    const { clock, currentId } = this.parts
+    /** Conversations that couldn't be read for the sake of outdated words. */
+    const unread = new Set<string>()
+    const next = () => this.#due().find(({ convKey }) => !unread.has(currentId(convKey)))
+    for (let entry = next(); entry; entry = next()) {
+      const { clientId, convKey } = entry
       const delivery = await this.#attempt(entry)
       if (!this.parts.isCurrent()) return
       // It was deleted meanwhile, or found at the relay.
       if (!this.find(clientId)) continue
-      if (delivery.kind === 'stay') return this.#pause()
-      if (delivery.kind === 'settled') {
+      if (delivery.kind === 'stay') {
+        if (!isOutdated(entry, clock.now())) return this.#pause()
+        unread.add(currentId(convKey))
+      } else if (delivery.kind === 'settled') {
         this.#pauses = 0
         await this.#drop(new Set([clientId]))
         quietly(() => this.parts.onSettled(entry!, delivery.ack))
       } else {
-        await this.#note(edited(clientId, (entry) => ({ ...entry, error: delivery.error })))
+        const ids = new Set([clientId, ...this.#waitedWith(entry)])
+        await this.#note((entries) =>
+          entries.map((one) => (ids.has(one.clientId) ? { ...one, error: delivery.error } : one)),
+        )
         quietly(() => this.parts.onFailed(entry!, delivery.error))
       }
     }
+    if (unread.size > 0) this.#pause()
   }
 
   /**
@@ -352,8 +379,17 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   #isSendable = (entry: SendQueueEntry) =>
     this.isOwn(entry) && entry.error === undefined && !entry.held && !this.isElsewhere(entry)
 
+  /** What stays here with outdated words. */
+  #waitedWith(entry: SendQueueEntry): readonly string[] {
+    const now = this.parts.clock.now()
+    if (!isOutdated(entry, now)) return []
+    return this.items()
+      .filter((one) => this.#isSendable(one) && this.#areTogether(one, entry) && hasWaitedToo(one, now))
+      .map(({ clientId }) => clientId)
+  }
+
   async #attempt(entry: SendQueueEntry): Promise<Delivery> {
-    const { courier, finish, relayBase, time } = this.parts
+    const { clock, courier, finish, readAgain, relayBase, time } = this.parts
     const givenUp: Delivery = { kind: 'failed', error: tr('发送失败') }
     if (time.left(entry.pendingSince) <= 0) return givenUp
     if (relayBase() === undefined) return { kind: 'stay' }
@@ -363,10 +399,13 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
       disarm = time.whenOver(entry.pendingSince, () => resolve(givenUp))
       this.#dropAttempt = (id) => id === entry.clientId && resolve({ kind: 'stay' })
     })
-    const delivered = finish(entry).then((args): Delivery | Promise<Delivery> =>
-      args && !ending.signal.aborted ? courier.deliver(args, ending.signal) : { kind: 'stay' },
-    )
-    return Promise.race([delivered, ended]).finally(() => {
+    const send = async (): Promise<Delivery> => {
+      // Its last try may have arrived without an answer.
+      if (isOutdated(entry, clock.now())) return (await readAgain(entry.convKey)) ? givenUp : { kind: 'stay' }
+      const args = await finish(entry)
+      return args && !ending.signal.aborted ? courier.deliver(args, ending.signal) : { kind: 'stay' }
+    }
+    return Promise.race([send(), ended]).finally(() => {
       disarm()
       ending.abort()
     })

@@ -1,6 +1,6 @@
 import type { Surroundings } from '../surroundings.ts'
 
-const sendingTimeoutMs = 30_000
+export const sendingTimeoutMs = 30_000
 const shortestPauseMs = 2000
 const longestPauseMs = 8000
 /** A timer that fires so much later than it should has slept with the phone. */

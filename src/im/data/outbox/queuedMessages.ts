@@ -61,6 +61,10 @@ export const rowsWithLocalFiles = (entry: SendQueueEntry) =>
     return file && isLocalFileId(file.fileId) ? [{ id: row.id, file }] : []
   })
 
+/** What takes long to get to the relay, and is welcome whenever it is there. */
+export const bringsFiles = (entry: SendQueueEntry) =>
+  queuedRows(entry).some(({ body, type }) => type === 'file' && !parseFileBody(body)?.sticker)
+
 const isRecording = (entry: SendQueueEntry) =>
   !entry.args.privateRows && rowsWithLocalFiles(entry)[0]?.file.voice === true
 

@@ -23,10 +23,13 @@ let received: string[]
 let tried: { http: number; socket: number }
 let base: string | undefined
 let isSignedIn: boolean
+let isHidden: boolean
 /** Whatever the ways to the relay do; they take what they are given unless a test says otherwise. */
 let overSocket: (id: string) => Promise<ImSendResult>
 let overHttp: (id: string) => Promise<HttpSendResult>
 let outcomes: string[]
+/** Reads a conversation anew. */
+let readAgain: () => Promise<boolean>
 
 const take = (id: string) => ack((received.includes(id) || received.push(id)) && received.indexOf(id) + 1)
 
@@ -37,9 +40,11 @@ beforeEach(() => {
   tried = { http: 0, socket: 0 }
   base = relay
   isSignedIn = true
+  isHidden = false
   overSocket = async (id) => ({ kind: 'ack', ...take(id) })
   overHttp = async (id) => ({ ack: take(id) })
   outcomes = []
+  readAgain = async () => true
 })
 
 function open(window = new TestWindow()) {
@@ -58,10 +63,11 @@ function open(window = new TestWindow()) {
         return overHttp(id)
       },
     }),
-    time: new SendingTime({ clock, isHidden: () => false }),
+    time: new SendingTime({ clock, isHidden: () => isHidden }),
     relayBase: () => base,
     signedInBase: () => base ?? relay,
     finish: async ({ args }) => args,
+    readAgain: () => readAgain(),
     isCurrent: () => isSignedIn,
     currentId: (conv) => (conv === 'new:lin' ? 'd:1' : conv),
     onSettled: ({ clientId }) => outcomes.push(`${clientId} sent`),
@@ -343,6 +349,87 @@ test('a message stays with the relay that it was written for', async () => {
   elsewhere.flush()
   await clock.advance(0)
   expect(received).toEqual(['a'])
+})
+
+const hour = 3_600_000
+
+/** Leaves messages on the phone that an earlier run of the app has written so many hours ago. */
+const leave = (...entries: readonly (readonly [entry: SendQueueEntry, hours: number])[]) =>
+  storage.set(
+    imSendQueueKey('ann'),
+    JSON.stringify(
+      entries.map(([entry, hours]) => ({
+        ...entry,
+        relayBase: relay,
+        pendingSince: clock.now() - hours * hour,
+      })),
+    ),
+  )
+
+const states = (queue: SendQueue) => queue.items().map(({ clientId, error }) => `${clientId} ${error}`)
+
+test('words that have waited for long leave only when the user still wants them, and in their order', async () => {
+  const sticker = JSON.stringify({ fileId: 's', name: '表情.gif', sticker: { id: 's' } })
+  await leave(
+    [message('old'), 6.1],
+    [message('next'), 5.9],
+    [message('elsewhere', { convKey: 'd:2' }), 5.9],
+    [message('sticker', { convKey: 'd:3', args: { id: 'sticker', type: 'file' }, localBody: sticker }), 7],
+    [message('future', { convKey: 'd:4' }), -7],
+  )
+  const queue = open()
+  await queue.ready
+  await queue.enqueue(message('fresh'))
+  await clock.advance(1000)
+  const failed = ['old', 'next', 'sticker', 'future']
+  expect([received, states(queue)]).toEqual([['elsewhere', 'fresh'], failed.map((id) => `${id} 发送失败`)])
+  for (const id of failed) expect(await queue.retry(id)).toBe(true)
+  await clock.advance(0)
+  expect([received.slice(2), queue.items()]).toEqual([failed, []])
+})
+
+test('nor do they leave an app that is out of sight', async () => {
+  await leave([message('a'), 7], [message('elsewhere', { convKey: 'd:2' }), 1])
+  isHidden = true
+  readAgain = async () => !isHidden
+  const queue = open()
+  await clock.advance(60_000)
+  expect([received.splice(0), states(queue)]).toEqual([['elsewhere'], ['a undefined']])
+  isHidden = false
+  queue.returned()
+  await clock.advance(0)
+  expect([received, states(queue)]).toEqual([[], ['a 发送失败']])
+})
+
+test('files leave however long they have waited, and so do the words that waited for them', async () => {
+  await leave(
+    [message('before'), 700],
+    [photo('photo'), 700],
+    [message('words'), 700],
+    [message('more'), 700],
+  )
+  readAgain = async () => false
+  const queue = open()
+  await clock.advance(1000)
+  await uploaded(queue, 'photo')
+  readAgain = async () => true
+  await clock.advance(5000)
+  expect([received, states(queue)]).toEqual([['photo', 'words', 'more'], ['before 发送失败']])
+})
+
+test('words whose last try has arrived without an answer aren’t said to have failed', async () => {
+  await leave([message('arrived'), 24], [message('lost'), 24])
+  const queue = open()
+  let isThere = false
+  readAgain = async () => {
+    if (isThere) await queue.remove('arrived')
+    return isThere
+  }
+  await clock.advance(3000)
+  expect([received, states(queue)]).toEqual([[], ['arrived undefined', 'lost undefined']])
+  isThere = true
+  await clock.advance(4000)
+  expect([received, states(queue), outcomes]).toEqual([[], ['lost 发送失败'], ['lost: 发送失败']])
 })
 
 test('a field of the wrong type costs only itself', async () => {
