@@ -18,12 +18,15 @@ export const messagingOrders: Orders = {
     { 'A message from Lin': { from: 'lin', text: '到哪了？' } },
   ),
 
-  /** Puts the account into a new group, which the first of the others owns and may open with some words. */
+  /**
+   * Puts the account into a new group, be it an organisation's. The first of the others owns it, and may open it with some
+   * words.
+   */
   group: order(
-    object({ ...whose, title: text, members: listOf(text), text: optional(text) }),
+    object({ ...whose, title: text, members: listOf(text), org: optional(text), text: optional(text) }),
     (given, world) => {
       const names = [...given.members, given.account].map((name) => accountOf(world, name).name)
-      const chat = chatsOf(world).group(names, { title: given.title })
+      const chat = chatsOf(world).group(names, { title: given.title, orgId: given.org ?? '' })
       if (given.text) chatsOf(world).post(chat, { sender: names[0]!, body: given.text })
       chatsOf(world).tell(chat, 'conv')
       return { conv: chat.id }

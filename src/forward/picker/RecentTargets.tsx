@@ -9,11 +9,13 @@ interface Props {
   ctl: MultiNodeController
   targets: readonly RecipientTarget[]
   pickedKeys: ReadonlySet<string>
+  /** Names that tell too little by themselves. */
+  shared: ReadonlySet<string>
   onToggle: (target: RecipientTarget) => void
 }
 
 /** To whom the user has forwarded last. */
-export function RecentTargets({ ctl, onToggle, pickedKeys, targets }: Props) {
+export function RecentTargets({ ctl, onToggle, pickedKeys, shared, targets }: Props) {
   const tr = useTr()
   if (targets.length === 0) return null
   return (
@@ -39,6 +41,7 @@ export function RecentTargets({ ctl, onToggle, pickedKeys, targets }: Props) {
                 )}
               </span>
               <span className={styles.recentName}>{target.name}</span>
+              {shared.has(target.name) && <span className={styles.recentNote}>{target.sub}</span>}
             </button>
           )
         })}

@@ -61,6 +61,7 @@ function Rows({ ctl, items, onToggle, pickedKeys, query }: Choice & { items: rea
             <Checkbox
               round
               label={target.name}
+              about={target.sub}
               checked={pickedKeys.has(target.key)}
               disabled={target.disabled}
               onChange={() => onToggle(target)}

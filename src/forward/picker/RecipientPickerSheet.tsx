@@ -16,7 +16,7 @@ import { RecipientList } from './RecipientList.tsx'
 import styles from './RecipientPicker.module.css'
 import { RecipientStatus } from './RecipientStatus.tsx'
 import { recentForwardItems } from './recents.ts'
-import { type RecipientTarget, searchRecipients, targetsByKey } from './recipients.ts'
+import { type RecipientTarget, searchRecipients, sharedNames, targetsByKey } from './recipients.ts'
 import type { Recipients } from './useRecipients.ts'
 
 const longestNote = 500
@@ -52,6 +52,7 @@ export function RecipientPickerSheet(props: Props) {
   const [note, setNote] = useState('')
   const { sections, status } = recipients
   const known = targetsByKey(sections)
+  const shared = sharedNames(known.values())
   const picked = keys.flatMap((key) => known.get(key) ?? [])
   const found = searchRecipients(sections, search.applied, recipients)
   const toggle = ({ disabled, key }: RecipientTarget) => {
@@ -73,7 +74,9 @@ export function RecipientPickerSheet(props: Props) {
       mayClose={() => isFree}
       foot={
         <div className={styles.foot}>
-          {picked.length > 0 && <PickedTargets picked={picked} isLocked={isLocked} onRemove={toggle} />}
+          {picked.length > 0 && (
+            <PickedTargets picked={picked} shared={shared} isLocked={isLocked} onRemove={toggle} />
+          )}
           {room.isNoteShown && (
             <TextField
               label={tr('给这条加句话(选填)')}
@@ -121,6 +124,7 @@ export function RecipientPickerSheet(props: Props) {
             ctl={ctl}
             targets={recentForwardItems(recents, known)}
             pickedKeys={pickedKeys}
+            shared={shared}
             onToggle={toggle}
           />
         )}
@@ -142,11 +146,12 @@ export function RecipientPickerSheet(props: Props) {
 
 interface PickedProps {
   picked: readonly RecipientTarget[]
+  shared: ReadonlySet<string>
   isLocked: boolean
   onRemove: (target: RecipientTarget) => void
 }
 
-function PickedTargets({ isLocked, onRemove, picked }: PickedProps) {
+function PickedTargets({ isLocked, onRemove, picked, shared }: PickedProps) {
   const tr = useTr()
   const strip = useRef<HTMLDivElement>(null)
   const { length } = picked
@@ -161,10 +166,12 @@ function PickedTargets({ isLocked, onRemove, picked }: PickedProps) {
             type="button"
             className={styles.chip}
             aria-label={`${tr('取消选择')} ${target.name}`}
+            aria-description={target.sub || undefined}
             disabled={isLocked}
             onClick={() => onRemove(target)}
           >
             <span className={styles.chipName}>{target.name}</span>
+            {shared.has(target.name) && <span className={styles.chipNote}>{target.sub}</span>}
             <Icon name="close" size={14} />
           </button>
         ))}

@@ -54,6 +54,18 @@ test('whoever was chosen stays so while others are looked for, and is sent to on
   await expect.element(page.getByRole('button', { name: '发送(1)' })).toBeEnabled()
 })
 
+test('where a chat has only its name, its namesake is told by what else is known of it', async () => {
+  const staff = (to: string, sub: string, name = '王伟') => ({ ...person(to, name), sub })
+  const members = [staff('a', '质检部'), staff('b', '客服部'), staff('lin', '研发部', '林夏')]
+  const known = { ...recipients, sections: [section('青桐', members), section('friends', members)] }
+  const page = await render(sheet({ recipients: known, recents: ['u:a', 'u:lin'] }).element)
+  const button = (text: string) => page.getByRole('button').filter({ hasText: text })
+  await button('王伟质检部').click()
+  await expect.element(page.getByRole('button', { name: '取消选择 王伟' })).toHaveTextContent('王伟质检部')
+  await expect.element(button('林夏')).toBeVisible()
+  expect(button('研发部').query()).toBeNull()
+})
+
 test('nothing goes out twice: while something is on its way, or to somebody who is gone', async () => {
   const { element, onSend } = sheet()
   const page = await render(element)

@@ -17,6 +17,7 @@ import { steadyOrder } from './steadyOrder.ts'
 
 const names: Record<string, string> = { lin: '林夏', wang: '王五', zhou: '周明', helper: '日报' }
 const nameOfUser = (account: string) => names[account] ?? account
+const subtitleOf = (account: string) => `${account} · 店员`
 const contactFieldsOf = (account: string) => ({ account, nickname: names[account] })
 const convs = readConversations([
   { id: 'g:source', kind: 'group', title: '设计组' },
@@ -38,13 +39,15 @@ const input: RecipientInput = {
       { id: '1', name: '青桐', members },
       { id: '2', name: '空', members: ['me'] },
     ],
-    { locale: 'zh', me: 'me', nameOfUser },
+    { locale: 'zh', me: 'me', nameOfUser, subtitleOf },
   ),
   bots: ['helper', 'other'],
   agents: [{ id: 'x', name: '小满', role: '周报', online: true }],
   assistants: [{ host: 'pc', name: '助理 · Mac', online: false }],
   nameOfConv: (row) => row.title || nameOfUser(row.peer.toLowerCase()),
   nameOfUser,
+  subtitleOf,
+  orgNameOf: () => undefined,
   labels: {
     recent: 'recent',
     agents: 'agents',

@@ -4,6 +4,7 @@ import { type ImConversation, isFileTransferChat } from '#shared/im/conversation
 import { alphabetIndexFor, groupByIndexKey } from '#shared/names/alphabetIndex.ts'
 import { type ContactFields, contactMatchesQuery } from '#shared/names/matchContact.ts'
 import { groupMatchesQuery } from '#shared/names/matchGroup.ts'
+import { repeated } from '#shared/text/repeated.ts'
 
 /** The private chat of an AI: with a colleague, or with the assistant of a computer. */
 export type AiAddress = { colleagueId: string } | { host: string }
@@ -58,6 +59,10 @@ export interface RecipientInput {
   assistants: readonly (AiRecipient & { host: string })[]
   nameOfConv: (row: ImConversation) => string
   nameOfUser: (account: string) => string
+  /** What tells somebody from others of the same name. */
+  subtitleOf: (account: string) => string
+  /** The same of a group. */
+  orgNameOf: (row: ImConversation) => string | undefined
   labels: Record<
     'agents' | 'assistants' | 'bots' | 'fileTransfer' | 'friends' | 'group' | 'offline' | 'recent',
     string
@@ -67,19 +72,24 @@ export interface RecipientInput {
 const distinctAccounts = (accounts: readonly string[], me: string) =>
   [...new Set(accounts)].filter((account) => account && !sameAccount(account, me))
 
-function contactTarget(to: string, nameOfUser: (account: string) => string): RecipientTarget {
-  const name = nameOfUser(to)
-  return { key: `u:${to}`, kind: 'contact', to, name, ...(name !== to && { sub: to }) }
-}
+type Names = Pick<RecipientInput, 'nameOfUser' | 'subtitleOf'>
+
+const contactTarget = (to: string, { nameOfUser, subtitleOf }: Names): RecipientTarget => ({
+  key: `u:${to}`,
+  kind: 'contact',
+  to,
+  name: nameOfUser(to),
+  sub: subtitleOf(to),
+})
 
 /** Everybody in each organisation, in the order of their names. */
 export function organisationSections(
   orgs: readonly { id: string; name: string; members: readonly string[] }[],
-  { locale, me, nameOfUser }: Pick<RecipientInput, 'me' | 'nameOfUser'> & { locale: string },
+  { locale, me, ...names }: Names & { locale: string; me: string },
 ): RecipientSection[] {
   const order = alphabetIndexFor(locale)
   return orgs.map(({ id, members, name }) => {
-    const people = distinctAccounts(members, me).map((account) => contactTarget(account, nameOfUser))
+    const people = distinctAccounts(members, me).map((account) => contactTarget(account, names))
     const items = groupByIndexKey(people, (person) => person.name, order).flatMap((group) => group.items)
     return { key: `org:${id}`, title: name, collapsible: false, items }
   })
@@ -128,7 +138,7 @@ export function buildRecipientSections(input: RecipientInput): RecipientSection[
     section(
       'friends',
       false,
-      distinctAccounts(friends, me).map((account) => contactTarget(account, nameOfUser)),
+      distinctAccounts(friends, me).map((account) => contactTarget(account, input)),
     ),
     section(
       'bots',
@@ -141,7 +151,8 @@ export function buildRecipientSections(input: RecipientInput): RecipientSection[
 }
 
 /** Chats with an AI have no peer: it is listed among its like. */
-function recentChats({ bots, convs, labels, me, nameOfConv, srcConv }: RecipientInput): RecipientTarget[] {
+function recentChats(input: RecipientInput): RecipientTarget[] {
+  const { bots, convs, labels, me, nameOfConv, orgNameOf, srcConv, subtitleOf } = input
   const myBots = new Set(bots.map(normalizeAccount))
   return convs.flatMap((row): RecipientTarget[] => {
     const { id, kind, peer, peerBot } = row
@@ -149,11 +160,17 @@ function recentChats({ bots, convs, labels, me, nameOfConv, srcConv }: Recipient
     const key = `c:${id}`
     if (isFileTransferChat(row)) return [{ key, kind: 'self', conv: id, name: labels.fileTransfer }]
     if (kind === 'group')
-      return [{ key, kind: 'group', conv: id, name: nameOfConv(row), sub: labels.group, row }]
+      return [
+        { key, kind: 'group', conv: id, name: nameOfConv(row), sub: orgNameOf(row) ?? labels.group, row },
+      ]
     if (!peer || sameAccount(peer, me)) return []
     const isBot = isBotContact({ flag: peerBot, username: peer, myBots })
-    const name = nameOfConv(row)
-    return [{ key, to: peer, name, ...(isBot ? { kind: 'bot', sub: labels.bots } : { kind: 'direct' }) }]
+    const about = { key, to: peer, name: nameOfConv(row) }
+    return [
+      isBot
+        ? { ...about, kind: 'bot', sub: labels.bots }
+        : { ...about, kind: 'direct', sub: subtitleOf(peer) },
+    ]
   })
 }
 
@@ -192,6 +209,10 @@ export const forwardDestination = ({ conv, to }: RecipientTarget): { conv: strin
  * message to them brings them among the recent chats.
  */
 export const lastingNameOf = ({ key, to }: RecipientTarget) => (to ? `u:${normalizeAccount(to)}` : key)
+
+/** The names that more than one of them bears. */
+export const sharedNames = (targets: Iterable<RecipientTarget>) =>
+  repeated(new Map([...targets].map((target) => [lastingNameOf(target), target.name])).values())
 
 export const targetsByKey = (sections: readonly RecipientSection[]): ReadonlyMap<string, RecipientTarget> =>
   new Map(sections.flatMap(({ items }) => items.map((target) => [target.key, target] as const)))

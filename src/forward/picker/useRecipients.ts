@@ -3,11 +3,12 @@ import { assistantLook } from '#hosts/assistants/assistantProfiles.ts'
 import { assistantProfilesFor } from '#hosts/assistants/KnownAssistants.ts'
 import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
 import { useLocale, useTr } from '#i18n/locale.ts'
-import { useContactNameResolver } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { groupOrgName } from '#shared/im/groups.ts'
 import type { ContactFields } from '#shared/names/matchContact.ts'
 import { useStore } from '#ui/useStore.ts'
 import { buildRecipientSections, organisationSections, type RecipientSection } from './recipients.ts'
@@ -28,7 +29,8 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
   const locale = useLocale()
   const me = useController(ctl, accountKeyOf)
   const { people, status } = usePeopleDirectory(ctl)
-  const { displayNameOf, fieldsOf } = useContactNameResolver(ctl)
+  const { displayNameOf, fieldsOf, subtitleOf } = useContactNameResolver(ctl)
+  const { orgs } = useOrgDirectory(ctl)
   const colleagues = useColleagues(ctl)
   const hosts = useAssistantHosts(ctl)
   const { byHost } = useStore(useController(ctl, assistantProfilesFor))
@@ -38,7 +40,7 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
     ...people,
     srcConv,
     me,
-    orgs: organisationSections(people.orgs, { locale, me, nameOfUser: displayNameOf }),
+    orgs: organisationSections(people.orgs, { locale, me, nameOfUser: displayNameOf, subtitleOf }),
     agents: colleagues.rows
       .filter(({ kind }) => kind !== 'oa')
       .map(({ avatar, id, name, title }) => ({ id, name, role: title, avatar, online: true })),
@@ -50,6 +52,8 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
     })),
     nameOfConv: (row) => (row.kind === 'group' ? row.title || tr('群聊') : displayNameOf(row.peer)),
     nameOfUser: displayNameOf,
+    subtitleOf,
+    orgNameOf: ({ orgId }) => groupOrgName(orgId, orgs),
     labels: {
       recent: tr('最近会话'),
       agents: tr('AI 同事'),

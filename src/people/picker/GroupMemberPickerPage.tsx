@@ -130,6 +130,7 @@ export function GroupMemberPickerPage(props: Props) {
                 <Checkbox
                   round
                   label={name}
+                  about={sub}
                   checked={selected.includes(key)}
                   disabled={busy}
                   onChange={() => toggle(key)}

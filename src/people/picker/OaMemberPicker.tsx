@@ -49,7 +49,9 @@ export function OaMemberPicker(props: Props) {
   const names = new Map(candidates.map(({ realName, username }) => [username, realName || username]))
   const chosen = value.map((username, at) => {
     const name = names.get(username) ?? username
-    return ordered ? `${at + 1}. ${name}` : name
+    const isShared = [...names.values()].filter((other) => other === name).length > 1
+    const whole = isShared ? `${name} (${username})` : name
+    return ordered ? `${at + 1}. ${whole}` : whole
   })
   return (
     <>

@@ -49,6 +49,12 @@ export function groupOrgBadge({
     : { kind: 'org', orgName: myOrgs.find(({ id }) => id === orgId)?.name }
 }
 
+/** The organisation of a group, for people with several of them: each may have a group of the same name. */
+export function groupOrgName(orgId: string | undefined, myOrgs: readonly Organization[]): string | undefined {
+  const badge = myOrgs.length > 1 ? groupOrgBadge({ kind: 'group', orgId, myOrgs }) : undefined
+  return badge?.kind === 'org' ? badge.orgName : undefined
+}
+
 const mostOwners = 2
 
 /** What else happened when someone left a company: the groups left, and who owns theirs now. */

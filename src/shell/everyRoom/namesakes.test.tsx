@@ -4,7 +4,7 @@ import { messagingFor } from '#im/data/Messaging.ts'
 import { MobileIM } from '#im/MobileIM.tsx'
 import { WorkbenchHubPage } from '#workbench/hub/WorkbenchHubPage.tsx'
 import { type Step, take, top } from './testControls.ts'
-import { nothing, type Opens } from './testRooms.tsx'
+import { nothing, type Opens, office } from './testRooms.tsx'
 import { here, show } from './testShow.tsx'
 
 interface Place {
@@ -20,12 +20,19 @@ interface Place {
 const people = { name: '王伟', told: ['研发部 · 工程师', '客服部 · 顾问'] }
 const groups = { name: '周会', told: ['云杉连锁', '南山咨询'] }
 
+/** Two of those who work at a firm get one name. */
+async function nameAlike(org: string) {
+  for (const account of ['staff3', 'staff4'])
+    await here.control('employ', { account, org, realName: people.name })
+}
+
 beforeAll(async () => {
   const { control, ctl, order } = here
   const { username: me = '' } = ctl
   const { org = '' } = await order('organisation', { people: 6 })
   const { org: otherOrg } = await order('organisation', { name: '南山咨询', people: 3 })
-  for (const account of ['staff3', 'staff4']) await control('employ', { account, org, realName: '王伟' })
+  await nameAlike(org)
+  for (const from of ['staff3', 'staff4']) await order('message', { from, text: '在吗？' })
   await order('group', { title: '周会', members: ['staff1'], org: otherOrg })
   // The first of the members owns the group: here that is whoever looks.
   await control('group', { account: 'staff4', title: '周会', members: [me, 'staff3'], org })
@@ -47,8 +54,16 @@ const hub: Opens =
 const search = (text: string): Step => [/^搜索/, text]
 const toSettings = [/^周会.*云杉连锁/, '群设置'] as const
 
+/** A page of a firm that has two people of one name, and a month of payslips with both. */
+const firm = (page: 'compose' | 'pay') =>
+  office(page, async ({ id: org }, { control }) => {
+    await nameAlike(org)
+    await control('payroll', { org, month: '2026-06' })
+  })
+
 const places: Record<string, Place> = {
-  'the list of chats': { ...groups, open: chats, steps: [] },
+  'the list of chats with groups': { ...groups, open: chats, steps: [] },
+  'the list of chats with people': { ...people, open: chats, steps: [] },
   'a search among the chats': { ...people, open: chats, steps: [search('王伟')] },
   'a search for groups': { ...groups, open: chats, steps: [search('周会')] },
   'a search among the contacts': { ...people, open: chats, steps: ['通讯录', search('王伟')] },
@@ -75,6 +90,23 @@ const places: Record<string, Place> = {
     steps: [...toSettings, '移出成员', search('部')],
   },
   'the workbenches of all groups': { ...groups, open: hub, steps: [] },
+  'whose a payslip is': {
+    ...people,
+    open: firm('pay'),
+    steps: ['发放管理', '绑定', ['搜真名或账号', '王伟']],
+  },
+  'who may handle salaries': { ...people, open: firm('pay'), steps: ['发放管理', /^工资条权限/] },
+  'who decides about a claim': {
+    ...people,
+    open: firm('compose'),
+    steps: [/用印/, /^审批人/, search('王伟')],
+  },
+  'who was chosen to decide about it': {
+    open: firm('compose'),
+    steps: [/用印/, /^审批人/, /staff3/, /staff4/, '完成'],
+    name: '1. 王伟',
+    told: ['staff3'],
+  },
 }
 
 const bears = (name: string) => (one: Element) =>

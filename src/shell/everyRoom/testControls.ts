@@ -32,7 +32,7 @@ export const isUsable = (element: Element) =>
 export const isBusy = () => [...document.querySelectorAll('[aria-busy=true]')].some(isInSight)
 
 /** What lies on top, such as a sheet, or else the screen. */
-const top = () =>
+export const top = () =>
   [...document.querySelectorAll('[role=dialog], [role=alertdialog]')].findLast(isInSight) ?? document.body
 
 const usable = () => [...top().querySelectorAll(controls)].filter(isUsable)

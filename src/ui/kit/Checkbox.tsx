@@ -11,9 +11,16 @@ interface Props {
 }
 
 /** The words beside the box are part of it: a press on them counts, except on their links. */
-type Named = { children: ReactNode; label?: never } | { label: string; children?: never }
+type Named =
+  | { children: ReactNode; label?: never; about?: never }
+  | {
+      label: string
+      /** Read after the label, which others may bear too. */
+      about?: string | undefined
+      children?: never
+    }
 
-export function Checkbox({ checked, onChange, disabled, round, label, children }: Props & Named) {
+export function Checkbox({ checked, onChange, disabled, round, label, about, children }: Props & Named) {
   return (
     <label className={styles.checkbox}>
       <input
@@ -22,6 +29,7 @@ export function Checkbox({ checked, onChange, disabled, round, label, children }
         checked={checked}
         disabled={disabled}
         aria-label={label}
+        aria-description={about || undefined}
         onChange={(event) => onChange(event.target.checked)}
       />
       <span className={styles.box} data-round={round || undefined}>

@@ -6,11 +6,13 @@ interface Props {
   tone?: 'plain' | 'ai' | 'warn' | 'bare'
   /** Says what the words are, where they don't. */
   title?: string
+  /** The words may be many, and are cut before anything beside them is. */
+  long?: boolean
   children: ReactNode
 }
 
-export const Tag = ({ tone = 'plain', title, children }: Props) => (
-  <span className={styles.tag} data-tone={tone} title={title}>
+export const Tag = ({ tone = 'plain', title, long, children }: Props) => (
+  <span className={styles.tag} data-tone={tone} data-long={long || undefined} title={title}>
     {children}
   </span>
 )

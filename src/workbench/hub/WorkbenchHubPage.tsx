@@ -1,7 +1,10 @@
 import { useState } from 'react'
 import { fillPlaceholders } from '#i18n/locale.ts'
+import { messagingFor } from '#im/data/Messaging.ts'
+import { useOrgDirectory } from '#people/contacts/useContacts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { groupOrgName } from '#shared/im/groups.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -49,6 +52,10 @@ export function WorkbenchHubPage({ ctl, onBack }: Props) {
     const count = countSpaces(groups, filter)
     return count > 0 ? `${label} ${count}` : label
   }
+  const { orgs } = useOrgDirectory(ctl)
+  const { rows: chats } = useStore(useController(ctl, messagingFor).chats)
+  const orgNameOf = ({ conv }: WorkbenchHubGroup) =>
+    groupOrgName(chats.find(({ id }) => id === conv)?.orgId, orgs)
   const counts = summary && { groups: summary.groupCount, spaces: summary.spaceCount }
   return (
     <div className={styles.page}>
@@ -91,7 +98,12 @@ export function WorkbenchHubPage({ ctl, onBack }: Props) {
       >
         {listed.length === 0 && <EmptyState scene="message" text={tr('没有匹配的工作台')} />}
         {listed.map((one) => (
-          <Group key={one.group.conv} {...one} onOpenGroupChat={() => openChat(ctl, one.group)} />
+          <Group
+            key={one.group.conv}
+            {...one}
+            orgName={orgNameOf(one.group)}
+            onOpenGroupChat={() => openChat(ctl, one.group)}
+          />
         ))}
       </Listed>
     </div>
@@ -100,7 +112,12 @@ export function WorkbenchHubPage({ ctl, onBack }: Props) {
 
 const openChat = (ctl: MultiNodeController, { conv }: WorkbenchHubGroup) => requestImOpen(ctl.account, conv)
 
-function Group({ group, spaces, onOpenGroupChat }: ListedGroup & { onOpenGroupChat: () => void }) {
+interface GroupProps extends ListedGroup {
+  orgName: string | undefined
+  onOpenGroupChat: () => void
+}
+
+function Group({ group, orgName, spaces, onOpenGroupChat }: GroupProps) {
   const tr = useWorkbenchTr()
   const { conv, memberCount, title } = group
   const counts = { members: memberCount, spaces: hubGroupSpaces(group).length }
@@ -110,7 +127,12 @@ function Group({ group, spaces, onOpenGroupChat }: ListedGroup & { onOpenGroupCh
         <Row
           leading={<Avatar name={title || '群'} account={conv} size={40} squared />}
           title={title}
-          note={fillPlaceholders(tr('{members} 人 · {spaces} 个空间'), counts)}
+          note={
+            <span className={styles.about}>
+              {orgName && <span>{orgName}</span>}
+              <span>{fillPlaceholders(tr('{members} 人 · {spaces} 个空间'), counts)}</span>
+            </span>
+          }
           action={
             <div className={styles.chat}>
               <Button size="small" onClick={onOpenGroupChat}>

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { writeOn } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
@@ -75,16 +76,17 @@ interface Placed {
 function MemberRow({ member, place }: Placed & { member: GroupMember }) {
   const tr = useTr()
   const { ctl, messaging } = useIm()
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { displayNameOf, subtitleOf } = useContactNameResolver(ctl)
   const isBot = useIsBot()(member)
   const { role, username } = member
   const open = useOpenPerson(username)
   const name = displayNameOf(username)
+  const position = isBot ? '' : subtitleOf(username)
   const isMe = sameAccount(username, messaging.signIn.me)
   const { group } = useGroup()
   const confirm = useConfirm()
   const transfer = async () => {
-    const message = `${tr('把群主转让给')} ${name}?`
+    const message = `${tr('把群主转让给')} ${name}${position && ` (${position})`}?`
     if (await confirm({ message, confirmText: tr('转让') })) await group.transfer(username)
   }
   const look = {
@@ -97,6 +99,7 @@ function MemberRow({ member, place }: Placed & { member: GroupMember }) {
         {!isBot && role === 'member' && <Tag tone="bare">{tr('人类')}</Tag>}
       </>
     ),
+    note: position && <span className={styles.position}>{position}</span>,
     actions: !isMe && <MemberActions key={`${place} ${role}`} member={member} onTransfer={transfer} />,
   }
   return open ? <PersonRow {...look} onClick={open} /> : <PersonRow {...look} />
@@ -161,7 +164,7 @@ function AgentRow({ agent, place }: Placed & { agent: GroupAgent }) {
       mention(visit, name)
       visit.showThread()
     })
-    visit.field.current?.focus({ preventScroll: true })
+    writeOn(visit.field.current)
   }
   return (
     <PersonRow

@@ -1,8 +1,10 @@
 import { useRef, useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
+import { useOrgDirectory } from '#people/contacts/useContacts.ts'
 import {
   dissolveCountdown,
   groupKind,
+  groupOrgName,
   maxGroupDissolveDays,
   minGroupDissolveDays,
 } from '#shared/im/groups.ts'
@@ -13,6 +15,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { TextField } from '#ui/kit/TextField.tsx'
 import { useNow } from '#ui/useNow.ts'
 import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
+import { useIm } from '../../Im.ts'
 import styles from './group.module.css'
 import { useGroup } from './useGroup.ts'
 
@@ -23,11 +26,13 @@ const kinds = { temp: '临时群', org: '企业群', personal: '个人群' }
 export function GroupTypeRows({ info }: { info: ImGroupInfo }) {
   const tr = useTr()
   const locale = useLocale()
+  const { orgs } = useOrgDirectory(useIm().ctl)
   const kind = groupKind(info)
+  const orgName = kind === 'org' && groupOrgName(info.orgId, orgs)
   const date = new Date(info.dissolveAt)
   return (
     <>
-      <Row title={tr('群类型')} value={tr(kinds[kind])} />
+      <Row title={tr('群类型')} value={orgName || tr(kinds[kind])} short />
       {kind === 'temp' && (
         <>
           <TimeLeft dissolveAt={info.dissolveAt} />

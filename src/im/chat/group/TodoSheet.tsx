@@ -4,6 +4,7 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -72,7 +73,8 @@ function TodoRow({ todo, now, place }: { todo: GroupTodo; now: number; place: nu
   const tr = useTr()
   const todos = useIm().messaging.todos.of(useConv())
   const about = useAbout(todo, now)
-  const { done, id, text } = todo
+  const confirm = useConfirm()
+  const { done, id, repeat, text } = todo
   /** What was asked for and isn't answered yet. */
   const [asked, setAsked] = useState<'delete' | 'done' | 'open'>()
   const run = async (wish: typeof asked, request: Promise<unknown>) => {
@@ -80,13 +82,18 @@ function TodoRow({ todo, now, place }: { todo: GroupTodo; now: number; place: nu
     await request
     setAsked(undefined)
   }
+  const tick = async (isDone: boolean) => {
+    const isLast = isDone && repeat !== ''
+    const question = { title: text, message: tr('这是重复的待办，完成后不再提醒。'), confirmText: tr('标记完成') }
+    if (!isLast || (await confirm(question))) await run(isDone ? 'done' : 'open', todos.setDone(id, isDone))
+  }
   return (
     // One that moves up as another goes takes no tap that was meant for that one.
     <div key={place} ref={ignoreEarlyTaps} className={styles.row} data-done={done || undefined}>
       <Checkbox
         checked={asked === 'done' || (done && asked !== 'open')}
         label={tr(done ? '撤回完成' : '标记完成')}
-        onChange={(isDone) => void run(isDone ? 'done' : 'open', todos.setDone(id, isDone))}
+        onChange={(isDone) => void tick(isDone)}
       />
       <div className={styles.words}>
         <p className={styles.text}>{text}</p>

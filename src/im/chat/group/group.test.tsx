@@ -292,6 +292,27 @@ test('to-dos that could not be had are asked for until they are there', async ()
   await expect.element(page.getByText('订营地')).toBeVisible()
 })
 
+test('what comes again is only ticked off by whoever wants no more reminders of it', async () => {
+  const todos = [
+    { id: 'r', text: '倒垃圾', byName: 'demo', dueAt: 4_000_000_000_000, repeat: 'daily' },
+    { id: 'o', text: '订营地', byName: 'demo' },
+  ]
+  const tick = vi.fn(() => ({ todos }))
+  const replies = { 'GET /app/im/todos': { todos }, 'POST /app/im/todos/done': tick }
+  const { layers, page } = await openGroup(groupWith('member'), replies)
+  layers.show({ kind: 'todos' })
+  const boxes = page.getByRole('checkbox', { name: '标记完成' })
+  const question = page.getByRole('alertdialog')
+  await boxes.nth(0).click()
+  await expect.element(question).toHaveTextContent('这是重复的待办，完成后不再提醒。')
+  await question.getByRole('button', { name: '取消' }).click()
+  await boxes.nth(1).click()
+  await vi.waitFor(() => expect(tick).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: 'o' })))
+  await boxes.nth(0).click()
+  await question.getByRole('button', { name: '标记完成' }).click()
+  await vi.waitFor(() => expect(tick).toHaveBeenLastCalledWith(expect.objectContaining({ id: 'r' })))
+})
+
 test('whoever has left since a reminder was meant for them is named and can be unticked', async () => {
   const add = vi.fn(() => ({ todos: [] }))
   const { layers, messaging, page } = await openGroup(groupWith('member'), { 'POST /app/im/todos': add })

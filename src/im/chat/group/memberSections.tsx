@@ -73,7 +73,11 @@ function sectionsToAdd(sources: MemberSources): MemberPickSection[] {
         return {
           key: `h:${username}`,
           name,
-          sub: [deptName, jobTitle].filter(Boolean).join(' · ') || orgName || tr('好友'),
+          sub:
+            [deptName, jobTitle].filter(Boolean).join(' · ') ||
+            orgName ||
+            names.subtitleOf(username) ||
+            tr('好友'),
           names: [username, name, realName],
           literal: [deptName, jobTitle, orgName],
           avatar: <ImAvatar ctl={ctl} username={username} name={name} size={faceSize} />,
@@ -85,9 +89,10 @@ function sectionsToAdd(sources: MemberSources): MemberPickSection[] {
 }
 
 /** Whom the user can remove from the group. */
-function sectionsToRemove({ contacts, ctl, info, me, names, tr }: MemberSources): MemberPickSection[] {
+function sectionsToRemove({ contacts, ctl, info, me, names, orgs, tr }: MemberSources): MemberPickSection[] {
   const role = groupRoleOf(info, me)
   const myBots = new Set(contacts.bots.map(({ name }) => normalizeAccount(name)))
+  const { identities } = directoryIndex(orgs)
   const mayGo = (member: ImGroupInfo['members'][number]) =>
     !sameAccount(member.username, me) && (role === 'owner' || (role === 'admin' && member.role === 'member'))
   return [
@@ -96,11 +101,13 @@ function sectionsToRemove({ contacts, ctl, info, me, names, tr }: MemberSources)
       items: info.members.filter(mayGo).map(({ kind, username }) => {
         const isBot = isBotContact({ username, kind, myBots })
         const name = names.displayNameOf(username)
+        const { deptName, jobTitle, realName } = identities.get(normalizeAccount(username)) ?? {}
         return {
           key: `${isBot ? 'b' : 'h'}:${username}`,
           name,
-          ...(isBot && { sub: tr('机器人') }),
-          names: [username, name],
+          sub: isBot ? tr('机器人') : names.subtitleOf(username),
+          names: [username, name, realName],
+          literal: [deptName, jobTitle],
           avatar: <ImAvatar ctl={ctl} username={username} name={name} size={faceSize} bot={isBot} />,
         }
       }),

@@ -1,4 +1,5 @@
 import { useTr } from '#i18n/locale.ts'
+import { useContactNameResolver, usePersonMarks } from '#people/contacts/useContacts.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import { Switch } from '#ui/kit/Switch.tsx'
@@ -19,25 +20,28 @@ import { useChatBackground } from './useChatBackground.ts'
 /** What can be set for the chat with one person. */
 export function ChatInfoPage({ onBack }: ChatPageProps<'info'>) {
   const tr = useTr()
-  const { messaging } = useIm()
+  const { ctl, messaging } = useIm()
   const { layers } = useVisit()
   const conv = useConv()
   const row = useConversation()
   const title = useChatTitle(conv, row)
   const [background, chooseBackground] = useChatBackground()
   const choosing = useOver()
-  const openPerson = useOpenPerson(directPeer(conv, row))
+  const peer = directPeer(conv, row)
+  const openPerson = useOpenPerson(peer)
+  const isBot = usePersonMarks(ctl)(peer, { flag: row?.peerBot }) === 'bot'
+  const { subtitleOf } = useContactNameResolver(ctl)
   const tell = (error: string | undefined) => error && messaging.notice.showImNotice(error)
-  const face = <ChatFace conv={conv} row={row} title={title} />
+  const look = {
+    leading: <ChatFace conv={conv} row={row} title={title} />,
+    title,
+    note: !isBot && subtitleOf(peer),
+  }
   return (
     <ChatSubpage title={tr('聊天信息')} onBack={onBack}>
       <div className={styles.content}>
         <Card>
-          {openPerson ? (
-            <Row leading={face} title={title} tooltip={tr('查看资料')} onClick={openPerson} />
-          ) : (
-            <Row leading={face} title={title} />
-          )}
+          {openPerson ? <Row {...look} tooltip={tr('查看资料')} onClick={openPerson} /> : <Row {...look} />}
         </Card>
         {row && (
           <Card>

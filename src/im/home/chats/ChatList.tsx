@@ -6,10 +6,12 @@ import { useContactNameResolver, useContacts, usePersonMarks } from '#people/con
 import { knownColleagues } from '#people/roster/Roster.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
+import { repeated } from '#shared/text/repeated.ts'
 import { LiveDots } from '#ui/kit/Dot.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import type { Point } from '#ui/kit/Menu.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { RowBoundary } from '#ui/RowBoundary.tsx'
 import { useVisibleStretch } from '#ui/scroll/useVisibleStretch.ts'
@@ -43,7 +45,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const areHostsKnown = useHostsState(ctl) === 'settled'
   const titleOf = useConversationTitles()
   const { blocked } = useContacts(ctl)
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { displayNameOf, subtitleOf } = useContactNameResolver(ctl)
   const markOf = usePersonMarks(ctl)
   const held = useOver<{ row: ImConversation; at?: Point | undefined }>()
   const list = useRef<HTMLDivElement>(null)
@@ -62,6 +64,11 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
     hosts: areHostsKnown ? hosts : undefined,
     clouds,
   })
+  const namesakes = repeated(
+    entries.flatMap(({ kind, peer }) => (kind === 'direct' ? displayNameOf(peer) : [])),
+  )
+  const positionOf = ({ kind, peer }: ImConversation) =>
+    kind === 'direct' && namesakes.has(displayNameOf(peer)) && subtitleOf(peer)
   const from = Math.max(0, Math.floor(top / rowHeight))
   const to = Math.max(from, Math.ceil(bottom / rowHeight))
   const isSeen = (at: number) => (at + 1) * rowHeight > seen.top && at * rowHeight < seen.bottom
@@ -82,6 +89,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
               tags={
                 <>
                   <ChatTags row={row} />
+                  {positionOf(row) && <Tag long>{positionOf(row)}</Tag>}
                   {working.has(row.id) && <LiveDots label={tr('正在处理')} />}
                 </>
               }

@@ -2,7 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { PersonBadge } from '#people/contacts/PersonBadge.tsx'
 import { useOrgDirectory, usePersonMarks } from '#people/contacts/useContacts.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
-import { groupOrgBadge } from '#shared/im/groups.ts'
+import { groupOrgBadge, groupOrgName } from '#shared/im/groups.ts'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { AgentBadge } from '../../chat/AgentBadge.tsx'
 import { chatKindOf } from '../../chat/chatKind.ts'
@@ -18,9 +18,14 @@ export function ChatTags({ row }: { row: ImConversation }) {
   switch (chatKindOf(row.id, row)) {
     case 'group': {
       const badge = groupOrgBadge({ kind: row.kind, orgId: row.orgId, myOrgs: orgs })
+      const orgName = groupOrgName(row.orgId, orgs)
       return (
         <>
-          {badge && <Tag>{tr(badge.kind === 'org' ? '企业群' : '个人群')}</Tag>}
+          {orgName ? (
+            <Tag long>{orgName}</Tag>
+          ) : (
+            badge && <Tag>{tr(badge.kind === 'org' ? '企业群' : '个人群')}</Tag>
+          )}
           <span className={styles.count}>{row.memberCount + row.agentCount || ''}</span>
         </>
       )

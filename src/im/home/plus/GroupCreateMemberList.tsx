@@ -77,7 +77,13 @@ export function GroupCreateMemberList() {
                     name={name}
                     note={kind === 'bot' ? tr('机器人') : candidate.note}
                     control={
-                      <Checkbox round label={name} checked={chosen.has(id)} onChange={() => toggle(id)} />
+                      <Checkbox
+                        round
+                        label={name}
+                        about={candidate.note}
+                        checked={chosen.has(id)}
+                        onChange={() => toggle(id)}
+                      />
                     }
                   />
                 )

@@ -46,7 +46,7 @@ export function groupCandidates({ chosen, colleagues, contacts, me, names, orgs 
       kind: 'person',
       id: account,
       name,
-      note: [deptName, jobTitle].filter(Boolean).join(' · ') || orgName,
+      note: [deptName, jobTitle].filter(Boolean).join(' · ') || orgName || names.subtitleOf(account),
       names: [account, name, realName],
       literal: [deptName, jobTitle],
     }

@@ -1,16 +1,18 @@
 import { useTr } from '#i18n/locale.ts'
 import { PersonBadge } from '#people/contacts/PersonBadge.tsx'
-import { usePersonMarks } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useOrgDirectory, usePersonMarks } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { PersonRow } from '#people/rows/PersonRow.tsx'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { isDirectChat } from '#shared/im/conversationIds.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
+import { groupOrgName } from '#shared/im/groups.ts'
 import type { ContactField, ContactMatch } from '#shared/names/matchContact.ts'
 import type { GroupMatch } from '#shared/names/matchGroup.ts'
 import type { Range } from '#shared/names/query.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
+import { Tag } from '#ui/kit/Tag.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { useToday } from '#ui/useToday.ts'
 import { ChatFace } from '../../ChatFace.tsx'
@@ -39,6 +41,7 @@ export function ContactResultRow({ row, match: { name, ranges, via } }: ContactP
   const tr = useTr()
   const { ctl, places } = useIm()
   const mark = usePersonMarks(ctl)(row.account, { flag: row.bot })
+  const { subtitleOf } = useContactNameResolver(ctl)
   const { ownDevices } = row
   if (ownDevices)
     return (
@@ -54,10 +57,12 @@ export function ContactResultRow({ row, match: { name, ranges, via } }: ContactP
       name={<Highlighted text={name} ranges={ranges} />}
       tags={<PersonBadge mark={mark} />}
       note={
-        via && (
+        via ? (
           <>
             {tr(fieldLabels[via.field])}：<Highlighted text={via.text} ranges={via.ranges} />
           </>
+        ) : (
+          mark !== 'bot' && subtitleOf(row.account)
         )
       }
       onClick={() => places.openDirectChat(row.account)}
@@ -127,6 +132,7 @@ export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
   const searchResultLabel = useResultLabel()
   const label = searchResultLabel(hit.conv)
   const mark = usePersonMarks(ctl)(row?.peer ?? '', { flag: row?.peerBot })
+  const orgName = groupOrgName(row?.orgId, useOrgDirectory(ctl).orgs)
   const { conv, count, latest } = hit
   return (
     <PersonRow
@@ -137,6 +143,7 @@ export function MessageResultRow({ hit, ranges, onMany }: MessageProps) {
       tags={
         <>
           {isDirectChat(conv) && mark === 'bot' && <PersonBadge mark={mark} />}
+          {orgName && <Tag long>{orgName}</Tag>}
           <span className={styles.time}>{formatChatTime(latest.at, false, today)}</span>
         </>
       }
