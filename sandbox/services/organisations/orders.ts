@@ -2,6 +2,7 @@ import { accountOf, type Orders, order, whose } from '../../core/order.ts'
 import { count, flag, object, oneOf, optional, ShapeError, text } from '../../core/shape.ts'
 import type { World } from '../../core/world.ts'
 import { profileOf } from '../people/state.ts'
+import { approvalsOf } from './approvals/Approvals.ts'
 import { firstApprovalTypes } from './approvalTypes.ts'
 import { Organisation, organisationsIn, tellOffice } from './state.ts'
 
@@ -100,6 +101,19 @@ export const organisationOrders: Orders = {
   /** Puts the part of the relay that serves an organisation back to an older version. */
   outdate: order(object({ org: text, on: flag }), ({ on, org }, world) => {
     organisationIn(world, org).isOld = on
+  }),
+
+  /** Has a colleague ask somebody to have a paper sealed. */
+  seal: order(object({ ...whose, org: text, paper: text }), ({ account, org, paper }, world) => {
+    const organisation = organisationIn(world, org)
+    const { name } = accountOf(world, account)
+    const { id } = approvalsOf(world, organisation).file({
+      type: organisation.types.find((type) => type.name === '用印')!,
+      initiator: organisation.people.find(({ username }) => username !== name)!.username,
+      steps: [{ approvers: [name], mode: 'all' }],
+      form: { paper },
+    })
+    return { approval: id }
   }),
 
   /** Has somebody invited to an organisation by its owner. */

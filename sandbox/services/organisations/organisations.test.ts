@@ -70,6 +70,20 @@ test('an order founds one with 300 people, all of whom can sign in', async () =>
   expect((await detailOf(phone, org)).myRole).toBe('owner')
 })
 
+test.each([
+  ['leaves payslips of a name that several bear to the people', true, [undefined, undefined]],
+  ['hands them all to the first, unless it is careful', undefined, ['staff1', 'staff1']],
+])('a relay %s', async (_, careful, matched) => {
+  const phone = await connect()
+  const { org } = sandbox.control({ action: 'organisation', account: phone.account }) as { org: string }
+  for (const account of ['staff1', 'staff2'])
+    sandbox.control({ action: 'employ', account, org, realName: '王伟' })
+  sandbox.control({ action: 'payroll', org, month: '2026-05', ...(careful && { careful }) })
+  const { items } = (await phone.ask('GET', `/app/oa/orgs/${org}/payslips`)).body
+  const rows = items.filter(({ name }: { name: string }) => name === '王伟')
+  expect(rows.map(({ who }: { who?: { username: string } }) => who?.username)).toEqual(matched)
+})
+
 test('an answer is lost although its request was carried out, and an older relay tells of no abilities', async () => {
   const phone = await connect()
   const { org } = sandbox.control({ action: 'organisation', account: phone.account }) as { org: string }

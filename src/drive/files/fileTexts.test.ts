@@ -54,10 +54,12 @@ test('rows tell who brought a file, and how long the trash keeps one', () => {
   const now = Date.UTC(2026, 5, 1)
   const file = readDriveFile({ id: 'f', name: 'a.md', size: 2048, addedBy: 'bob', purgeAt: now - 5 })!
   expect(trashFileNote(file, now)).toBe('剩 1 天 · 2.0 KB')
-  expect(fileNote(file, true)).toBe('bob · 2.0 KB')
-  expect(fileNote({ ...file, origin: 'share' }, true)).toBe('bob 分享 · 2.0 KB')
-  expect(folderNote({ id: 'd', name: 'trip', addedBy: 'bob' }, true)).toBe('bob 创建')
-  expect(folderNote({ id: 'd', name: 'trip', items: 3 }, false)).toBe('3 项')
+  const nameOf = (account: string) => (account === 'bob' ? '王伟' : account)
+  expect(fileNote(file, nameOf)).toBe('王伟 · 2.0 KB')
+  expect(fileNote({ ...file, origin: 'share' }, nameOf)).toBe('王伟 分享 · 2.0 KB')
+  expect(folderNote({ id: 'd', name: 'trip', addedBy: 'bob' }, nameOf)).toBe('王伟 创建')
+  expect(fileNote(file, undefined)).toBe('2.0 KB')
+  expect(folderNote({ id: 'd', name: 'trip', items: 3 }, undefined)).toBe('3 项')
 })
 
 const strangers = readDriveFile({ id: 'f', name: 'a.md', size: 1, addedBy: 'Lin' })!

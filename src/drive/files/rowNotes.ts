@@ -20,18 +20,23 @@ export const trashFileNote = (file: DriveFile, now: number) =>
 export const trashFolderNote = (folder: DriveFolder, now: number) =>
   joined([tr('整个文件夹'), daysLeft(folder, now)])
 
-export function fileNote(file: DriveFile, isGroup: boolean, now?: number) {
+/** How people are called; only in a group does it matter who brought something. */
+type NameOf = (account: string) => string
+
+export function fileNote(file: DriveFile, nameOf: NameOf | undefined, now?: number) {
   const { addedAt, addedBy, origin, size, updatedAt } = file
+  const name = nameOf && addedBy && nameOf(addedBy)
   return joined([
-    isGroup && addedBy && (origin ? sharedBy(addedBy) : addedBy),
-    cloudRelativeTime(isGroup ? addedAt : updatedAt, now),
+    name && origin ? sharedBy(name) : name,
+    cloudRelativeTime(nameOf ? addedAt : updatedAt, now),
     formatByteSize(size),
   ])
 }
 
-export function folderNote(folder: DriveFolder, isGroup: boolean, now?: number) {
-  const { addedBy: name, items, origin, updatedAt } = folder
-  if (isGroup && name) return origin ? sharedBy(name) : fillPlaceholders(tr('{name} 创建'), { name })
+export function folderNote(folder: DriveFolder, nameOf: NameOf | undefined, now?: number) {
+  const { addedBy, items, origin, updatedAt } = folder
+  const name = nameOf && addedBy && nameOf(addedBy)
+  if (name) return origin ? sharedBy(name) : fillPlaceholders(tr('{name} 创建'), { name })
   return joined([
     items !== undefined && fillPlaceholders(tr('{n} 项'), { n: items }),
     cloudRelativeTime(updatedAt, now),

@@ -1,5 +1,6 @@
-import { useId } from 'react'
+import { type ReactNode, useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -55,7 +56,11 @@ export function DriveFolderRow({ drive, folder, openRow, onOpenRow }: Rows & { f
         })}
     >
       <DriveFolderTile />
-      <Words id={nameId} name={folder.name} note={folderNote(folder, isGroup, today)} />
+      <Words
+        id={nameId}
+        name={folder.name}
+        note={<Note drive={drive} write={(nameOf) => folderNote(folder, nameOf, today)} />}
+      />
       {isGroup && <Icon name="chevronRight" size={16} />}
     </SwipeDeleteRow>
   )
@@ -99,7 +104,13 @@ export function DriveFileRow({ drive, file, openRow, onOpenRow }: Rows & { file:
       <Words
         id={nameId}
         name={file.name}
-        note={isTrash ? trashFileNote(file, now) : fileNote(file, conv !== undefined, today)}
+        note={
+          isTrash ? (
+            trashFileNote(file, now)
+          ) : (
+            <Note drive={drive} write={(nameOf) => fileNote(file, nameOf, today)} />
+          )
+        }
       />
     </>
   )
@@ -148,7 +159,18 @@ const More = ({ about, label, onClick }: MoreProps) => (
   <IconButton icon="dots" tone="faint" label={label} aria-describedby={about} onClick={onClick} />
 )
 
-const Words = ({ id, name, note }: { id: string; name: string; note: string | undefined }) => (
+interface NoteProps {
+  drive: Drive
+  write: (nameOf?: (account: string) => string) => string
+}
+
+const Note = (props: NoteProps) =>
+  props.drive.conv === undefined ? props.write() : <NoteWithName {...props} />
+
+const NoteWithName = ({ drive, write }: NoteProps) =>
+  write(useContactNameResolver(drive.signIn.ctl).displayNameOf)
+
+const Words = ({ id, name, note }: { id: string; name: string; note: ReactNode }) => (
   <span className={styles.words}>
     <MiddleCut id={id} name={name} />
     <small>{note}</small>

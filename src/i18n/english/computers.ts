@@ -5,6 +5,8 @@ export default {
   '电脑离线': 'Computer offline',
   '更新 / 重启': 'Update / restart',
   '确认移除': 'Confirm removal',
+  '它的对话和 AI 同事也会从手机上消失。': 'Its conversations and AI colleagues disappear from this phone too.',
+  '它的对话和 AI 同事也会从手机上消失，包括还没送到它那里的消息。': 'Its conversations and AI colleagues disappear from this phone too, with messages that haven\'t reached it yet.',
   '给这台电脑起个名字': 'Give this computer a name',
   '修改电脑名': 'Rename computer',
   '维护': 'Maintenance',

@@ -43,6 +43,7 @@ export default {
     'The computer has not responded yet. Your answer goes out again once connected.',
   '电脑还没回应，两分钟内连上会自动再送':
     'The computer has not responded yet. Your answer goes out again if connected within two minutes.',
+  '电脑没连上，连上后就停下': 'The computer can\'t be reached. It stops once it\'s connected.',
   '没能及时送到电脑，请再确认一次': "Your answer didn't reach the computer in time. Please confirm again.",
   '电脑上线后，打开本应用即送达': 'Delivered when the computer is online and this app is open',
   '联网后，打开本应用即送达': 'Delivered when you are online and this app is open',

@@ -119,6 +119,9 @@ export default {
   '右移': 'Move right',
   '删除列': 'Delete column',
   '这一列的数据会一并清除,且无法单独恢复。': 'This column\'s data will be cleared and cannot be restored on its own.',
+  '由它计算的列也会没有结果:': 'Columns computed from it lose their results too: ',
+  '{names} 的公式里还是原来的列名「{name}」，算不出结果。改回原名就能恢复':
+    'The formula of {names} still says “{name}” and gives no result. Change the name back to restore it.',
   '列名': 'Column name',
   '创建者': 'Owner',
   '表名': 'Table name',

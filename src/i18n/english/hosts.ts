@@ -16,6 +16,7 @@ export default {
   '删除对话': 'Delete chat',
   '确定删除「': 'Delete "',
   '未命名对话': 'Untitled chat',
+  'AI 正在这个对话里工作,删除后任务会停止。': 'AI is still working here. Deleting stops the task.',
   '电脑端会同步删除,不可恢复。': 'It will be deleted on the computer too and cannot be recovered.',
   '」？': '"?',
   '项目': 'Project',

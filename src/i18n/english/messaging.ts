@@ -225,6 +225,7 @@ export default {
   '项未完成': 'open',
   '还没有待办 —— 群里谁都能加': 'No to-dos yet — anyone in the group can add one',
   '标记完成': 'Mark done',
+  '这是重复的待办，完成后不再提醒。': 'This to-do repeats. Once it is done, nobody is reminded of it again.',
   '到期': 'Due',
   '下次': 'Next',
   '不@人': 'No one mentioned',

@@ -119,6 +119,7 @@ export default {
   '图片除外：它们仍以原样保存在服务器上。': 'Except for pictures: they stay on the server as they are.',
   '提示：加密前已同步到云端的历史版本仍保留在修订记录中。': 'Note: previously synced versions remain in revision history.',
   '设置新笔记密码': 'New note password',
+  '忘记密码就再也打不开': 'Without the password nobody can ever open it again',
   '加密并锁定': 'Encrypt and lock',
   '当前处于已解锁编辑状态': 'Unlocked for editing',
   '你的修改会自动以密文保存。离开此笔记或点击下方按钮将立即重新锁定。': 'Edits save encrypted automatically. Leaving or tapping below re-locks.',

@@ -69,7 +69,6 @@ export default {
   '回复此线程…': 'Reply to thread…',
   '回复较早的评论：': 'Reply to an earlier comment:',
   '附件加载失败': 'Unable to load attachment',
-  '附件已过期': 'Attachment expired',
   '打开文件': 'Open file',
   '复制评论': 'Copy comment',
   '引用评论': 'Quote comment',

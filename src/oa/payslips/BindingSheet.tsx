@@ -36,12 +36,12 @@ export function BindingSheet({ organisation, payslip, rows, disabled, close, onB
           {tr('名册里除 AI 同事之外都能选;没设真名的按账号名列出')} · {tr('只影响这一条,不改别的月份')}
         </p>
         <div className={styles.people}>
-          {found.slice(0, count).map(({ boundTo, member: { realName, username } }) => (
+          {found.slice(0, count).map(({ boundTo, member: { deptName, jobTitle, realName, username } }) => (
             <Row
               key={username}
               leading={<Avatar name={realName || username} account={username} size={36} />}
               title={realName || username}
-              note={[username, boundTo !== undefined && `${tr('已绑给')} ${boundTo}`]
+              note={[username, deptName, jobTitle, boundTo !== undefined && `${tr('已绑给')} ${boundTo}`]
                 .filter(Boolean)
                 .join(' · ')}
               leads="nowhere"

@@ -1,23 +1,28 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { OaErrorRetry } from '../kit/OaErrorRetry.tsx'
+import type { Organisation } from '../Organisation.ts'
 import styles from './MyPayslips.module.css'
 import type { Payroll } from './Payroll.ts'
 import { PayslipDocument } from './PayslipDocument.tsx'
 import { netPayOf, type OaMyPayslip } from './payslip.ts'
 
 interface Props {
+  organisation: Organisation
   payroll: Payroll
   /** The id of the one that somebody came for. */
   wanted: string | undefined
 }
 
-export function MyPayslips({ payroll, wanted }: Props) {
+export function MyPayslips({ organisation, payroll, wanted }: Props) {
   const tr = useTr()
+  /** Each organisation's page lists the payslips of all. */
+  const namesFirm = useStore(oaOrgStoreFor(organisation.ctl), ({ orgs }) => orgs.length > 1)
   const { hasLoadedMine, isLoadingMine, mine, mineError } = useStore(payroll)
   /** Nothing until the user has folded or unfolded one; then null for none. */
   const [chosen, choose] = useState<string | null>()
@@ -35,6 +40,7 @@ export function MyPayslips({ payroll, wanted }: Props) {
         <Payslip
           key={payslip.id}
           payslip={payslip}
+          namesFirm={namesFirm}
           isOpen={payslip.id === open}
           onToggle={() => choose(payslip.id === open ? null : payslip.id)}
         />
@@ -45,12 +51,14 @@ export function MyPayslips({ payroll, wanted }: Props) {
 
 interface PayslipProps {
   payslip: OaMyPayslip
+  namesFirm: boolean
   isOpen: boolean
   onToggle: () => void
 }
 
-function Payslip({ payslip, isOpen, onToggle }: PayslipProps) {
+function Payslip({ payslip, namesFirm, isOpen, onToggle }: PayslipProps) {
   const tr = useTr()
+  const { orgName, title } = payslip
   const net = netPayOf(payslip)
   return (
     <Card>
@@ -63,7 +71,8 @@ function Payslip({ payslip, isOpen, onToggle }: PayslipProps) {
       >
         <span className={styles.about}>
           <strong>{payslip.month}</strong>
-          <span>{payslip.title || payslip.orgName}</span>
+          <span>{title || orgName}</span>
+          {namesFirm && title && <span>{orgName}</span>}
         </span>
         {net && (
           <span className={styles.net}>

@@ -31,7 +31,7 @@ export function OaPayslipsView({ organisation, target, say, onView }: OfficeView
         </div>
       )}
       {tab === 'mine' ? (
-        <MyPayslips payroll={payroll} wanted={target?.payslip} />
+        <MyPayslips organisation={organisation} payroll={payroll} wanted={target?.payslip} />
       ) : (
         <PayoutDesk organisation={organisation} payroll={payroll} onMembers={() => onView('members')} />
       )}

@@ -12,8 +12,10 @@ import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
 import { MonthPickerSheet } from '#ui/wheels/MonthPickerSheet.tsx'
+import { OaErrorRetry } from '../kit/OaErrorRetry.tsx'
 import type { Organisation } from '../Organisation.ts'
 import { BindingSheet } from './BindingSheet.tsx'
+import { type CertainRow, certainRows } from './certainRows.ts'
 import styles from './PayoutDesk.module.css'
 import { PayoutRow } from './PayoutRow.tsx'
 import type { Payroll } from './Payroll.ts'
@@ -40,8 +42,11 @@ const headings = { wait: '待绑定', ready: '已匹配 · 待推送', pushed: '
 /** A month of salaries: who gets which payslip, and who has it already. */
 export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
   const tr = useTr()
-  const { batch, month, months, nameless, rows } = useStore(payroll)
-  const isOwner = useStore(organisation, ({ myRole }) => isOaOwner(myRole))
+  const { batch, month, months, nameless, rows: told } = useStore(payroll)
+  const { detail, members, myRole } = useStore(organisation)
+  const rows = certainRows(told, detail.isReady ? members : undefined)
+  // Without the present roster nobody knows who else has a name.
+  const mayPush = detail.isReady && detail.error === ''
   const choose = (next: string) => void payroll.choose(next)
   return (
     <>
@@ -85,26 +90,38 @@ export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
           </Notice>
         </button>
       )}
-      {batch && <Payslips key={batch.month} organisation={organisation} payroll={payroll} batch={batch} />}
-      {isOwner && <PayrollAdmins organisation={organisation} payroll={payroll} />}
+      {batch && (
+        <>
+          <OaErrorRetry
+            error={detail.error}
+            loading={detail.isLoading}
+            retry={() => void organisation.reloadRole()}
+          />
+          <Payslips key={batch.month} {...{ organisation, payroll, batch, rows, mayPush }} />
+        </>
+      )}
+      {isOaOwner(myRole) && <PayrollAdmins organisation={organisation} payroll={payroll} />}
       <p className={styles.hint}>
         {tr('导入工资表在电脑端(要用你的模型读表 —— 原始表格不上传服务器)')}
         <br />
         {tr('推送之前,这些数字连本人都看不到。')}
       </p>
-      {batch && <PushAll key={`all ${batch.month}`} payroll={payroll} batch={batch} />}
+      {batch && <PushAll key={`all ${batch.month}`} {...{ payroll, batch, rows, mayPush }} />}
     </>
   )
 }
 
 interface BatchProps extends Pick<Props, 'payroll'> {
   batch: OaPayslipBatch
+  rows: readonly CertainRow[]
+  mayPush: boolean
 }
 
 /** Those of one month: what is chosen and asked here ends with it. */
-function Payslips({ organisation, payroll, batch }: BatchProps & Pick<Props, 'organisation'>) {
+function Payslips(props: BatchProps & Pick<Props, 'organisation'>) {
+  const { organisation, payroll, batch, rows, mayPush } = props
   const tr = useTr()
-  const { isBusy, rows } = useStore(payroll)
+  const isBusy = useStore(payroll, (view) => view.isBusy)
   const [filter, setFilter] = useState<PayslipState>()
   const previewing = useOver<string>()
   const binding = useOver<string>()
@@ -147,6 +164,7 @@ function Payslips({ organisation, payroll, batch }: BatchProps & Pick<Props, 'or
                 key={payslip.id}
                 payslip={payslip}
                 disabled={isBusy}
+                mayPush={mayPush}
                 onPreview={() => previewing.open(payslip.id)}
                 onBind={() => binding.open(payslip.id)}
                 onPush={() => void payroll.push(batch, payslip)}
@@ -165,6 +183,7 @@ function Payslips({ organisation, payroll, batch }: BatchProps & Pick<Props, 'or
                 batch={batch}
                 payslip={row}
                 disabled={isBusy}
+                mayPush={mayPush}
                 close={close}
                 onBind={() => {
                   close()
@@ -206,14 +225,20 @@ function Payslips({ organisation, payroll, batch }: BatchProps & Pick<Props, 'or
   )
 }
 
-function PushAll({ payroll, batch }: BatchProps) {
+function PushAll({ payroll, batch, rows, mayPush }: BatchProps) {
   const tr = useTr()
-  const { isBusy, rows } = useStore(payroll)
+  const isBusy = useStore(payroll, (view) => view.isBusy)
   const { ready } = payslipStateCounts(rows)
   if (ready === 0) return null
   return (
     <div className={styles.all} ref={ignoreEarlyTaps}>
-      <Button kind="primary" size="tall" busy={isBusy} onClick={() => void payroll.push(batch)}>
+      <Button
+        kind="primary"
+        size="tall"
+        busy={isBusy}
+        disabled={!mayPush}
+        onClick={() => void payroll.push(batch)}
+      >
         {tr('一键推送全部')} · {counted(ready, tr('人'))}
       </Button>
     </div>

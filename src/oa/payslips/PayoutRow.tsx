@@ -5,12 +5,15 @@ import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { formatShortDateTime } from '../phoneTimes.ts'
+import type { CertainRow } from './certainRows.ts'
 import styles from './PayoutRow.module.css'
-import { type OaPayslipRow, payslipRowState, payslipStateLabels } from './payslip.ts'
+import { payslipRowState, payslipStateLabels } from './payslip.ts'
 
 interface Props {
-  payslip: OaPayslipRow
+  payslip: CertainRow
   disabled: boolean
+  /** It is known who works there, and so whose the row is. */
+  mayPush: boolean
   onPreview: () => void
   onBind: () => void
   onPush: () => void
@@ -20,9 +23,16 @@ interface Props {
 const memberLabel = ({ agent, realName, username }: OaPerson) =>
   agent || !realName ? username : `${realName}(${username})`
 
-export function PayoutRow({ payslip, disabled, onPreview, onBind, onPush, onRevoke }: Props) {
+const nobodyFor = ({ isNameKnown }: CertainRow) =>
+  isNameKnown === undefined
+    ? '名单还没拉回来'
+    : isNameKnown
+      ? '名册里有同名的人,要先绑定'
+      : '名册里没有同名的人'
+
+export function PayoutRow({ payslip, disabled, mayPush, onPreview, onBind, onPush, onRevoke }: Props) {
   const tr = useTr()
-  const { isBound, name, pushedAt, who } = payslip
+  const { isBound, name, place, pushedAt, who } = payslip
   const state = payslipRowState(payslip)
   // Whoever was bound by a slip of the finger can be put right until it is too late.
   const mayBind = state === 'wait' || (state === 'ready' && isBound)
@@ -37,7 +47,8 @@ export function PayoutRow({ payslip, disabled, onPreview, onBind, onPush, onRevo
             {isBound && <Tag>{tr('人工绑定')}</Tag>}
           </span>
           <span className={styles.note}>
-            {who ? memberLabel(who) : tr('名册里没有同名的人')}
+            {who ? memberLabel(who) : tr(nobodyFor(payslip))}
+            {place && ` · ${place}`}
             {pushedAt > 0 && ` · ${formatShortDateTime(pushedAt)}`}
           </span>
         </span>
@@ -58,7 +69,7 @@ export function PayoutRow({ payslip, disabled, onPreview, onBind, onPush, onRevo
         )}
         {state === 'ready' && (
           // The next one moves up once this one is sent.
-          <Button ref={ignoreEarlyTaps} size="small" disabled={disabled} onClick={onPush}>
+          <Button ref={ignoreEarlyTaps} size="small" disabled={disabled || !mayPush} onClick={onPush}>
             {tr('推送')}
           </Button>
         )}

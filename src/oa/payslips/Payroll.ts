@@ -7,6 +7,7 @@ import { counted } from '#shared/text/translate.ts'
 import type { Organisation } from '../Organisation.ts'
 import { onPaper } from '../papers/onPaper.ts'
 import { currentMonthKey } from '../phoneTimes.ts'
+import { certainRows } from './certainRows.ts'
 import {
   type OaMyPayslip,
   type OaPayslipBatch,
@@ -35,6 +36,9 @@ interface PayrollView {
   /** Something is being pushed, revoked, bound or granted. */
   isBusy: boolean
 }
+
+/** A notice has no room for all names of a large firm. */
+const mostNamed = 8
 
 /** The user's payslips, and for those who may the whole month of an organisation. */
 export class Payroll extends Store<PayrollView> {
@@ -71,7 +75,14 @@ export class Payroll extends Store<PayrollView> {
   }
 
   /** Sends payslips of the batch that the user saw to those whom they are about: one row's, or all that are matched. */
-  push = (batch: OaPayslipBatch, row?: OaPayslipRow) => {
+  push = async (batch: OaPayslipBatch, row?: OaPayslipRow) => {
+    const doubtful = row ? [] : this.#doubtfulNames()
+    if (doubtful.length > 0) {
+      const names = doubtful.slice(0, mostNamed).join('、')
+      const rest = doubtful.length > mostNamed ? '…' : ''
+      this.say(`${tr('一条也没推送,这些同名的要先绑定')}:${names}${rest}`)
+      return false
+    }
     const meant = row ? [row] : this.snapshot().rows.filter((one) => payslipRowState(one) === 'ready')
     const countSent = () => meant.filter(({ id }) => (this.#row(id)?.pushedAt ?? 0) > 0).length
     const outcome = ({ blocked, pushed }: Record<string, unknown>) => {
@@ -89,8 +100,13 @@ export class Payroll extends Store<PayrollView> {
     return this.#change(batch, 'revoke', { item: id }, isRevoked, () => tr('工资条已撤回'))
   }
 
-  bind = (batch: OaPayslipBatch, { id }: OaPayslipRow, username: string) =>
-    this.#change(batch, 'bind', { item: id, username }, () => this.#row(id)?.who?.username === username)
+  bind = (batch: OaPayslipBatch, { id }: OaPayslipRow, username: string) => {
+    const isBound = () => {
+      const row = this.#row(id)
+      return row?.isBound === true && row.who?.username === username
+    }
+    return this.#change(batch, 'bind', { item: id, username }, isBound)
+  }
 
   /** Whether somebody may handle the salaries. */
   grant = async (username: string, on: boolean) => {
@@ -107,6 +123,15 @@ export class Payroll extends Store<PayrollView> {
   }
 
   #row = (id: string) => this.snapshot().rows.find((row) => row.id === id)
+
+  /** Of rows that the relay would send with all others, though it isn't certain whose they are. */
+  #doubtfulNames() {
+    const { rows } = this.snapshot()
+    const certain = certainRows(rows, this.organisation.snapshot().members)
+    return [
+      ...new Set(rows.flatMap(({ matched, name }, at) => (matched && !certain[at]!.matched ? name : []))),
+    ]
+  }
 
   /**
    * One at a time, and the next only once the list shows what has become of it: with `hasHappened` it was done, though

@@ -7,7 +7,7 @@ import { Row } from '#ui/kit/Row.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { Organisation } from '../Organisation.ts'
-import { activePeople } from '../people/memberRules.ts'
+import { activePeople, namesApart } from '../people/memberRules.ts'
 import type { Payroll } from './Payroll.ts'
 
 const nameOf = ({ realName, username }: OaMember) => realName || username
@@ -24,7 +24,7 @@ export function PayrollAdmins({ organisation, payroll }: Props) {
   const isBusy = useStore(payroll, (view) => view.isBusy)
   const [isOpen, setIsOpen] = useState(false)
   const people = activePeople(members).filter(({ role }) => !isOaOwner(role))
-  const granted = people.filter(({ payroll }) => payroll).map(nameOf)
+  const granted = people.filter(({ payroll }) => payroll).map(namesApart(people))
   const isKnown = members.some(({ payroll }) => payroll !== undefined)
   const who = granted.length > 0 ? `${tr('创建人')} + ${granted.join('、')}` : tr('只有创建人')
   return (
@@ -38,7 +38,9 @@ export function PayrollAdmins({ organisation, payroll }: Props) {
           <Row
             key={member.username}
             title={nameOf(member)}
-            note={member.realName && member.username}
+            note={[member.realName && member.username, member.deptName, member.jobTitle]
+              .filter(Boolean)
+              .join(' · ')}
             value={[true, false]
               .filter((on) => member.payroll !== on)
               .map((on) => (

@@ -11,6 +11,7 @@ interface Props {
   batch: OaPayslipBatch
   payslip: OaPayslipRow
   disabled: boolean
+  mayPush: boolean
   close: Close
   onBind: () => void
   onPush: () => void
@@ -18,7 +19,7 @@ interface Props {
 }
 
 /** A payslip as the one whom it is about will see it. */
-export function PreviewSheet({ batch, payslip, disabled, close, onBind, onPush, onRevoke }: Props) {
+export function PreviewSheet({ batch, payslip, disabled, mayPush, close, onBind, onPush, onRevoke }: Props) {
   const tr = useTr()
   const { matched, name, pushedAt, values } = payslip
   const isPushed = pushedAt > 0
@@ -35,7 +36,11 @@ export function PreviewSheet({ batch, payslip, disabled, close, onBind, onPush, 
             </Button>
           )}
           {(matched || isPushed) && (
-            <Button size="tall" disabled={disabled} onClick={isPushed ? onRevoke : onPush}>
+            <Button
+              size="tall"
+              disabled={disabled || (!isPushed && !mayPush)}
+              onClick={isPushed ? onRevoke : onPush}
+            >
               {tr(isPushed ? '撤回' : '推送给 TA')}
             </Button>
           )}

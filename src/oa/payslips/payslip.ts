@@ -100,7 +100,7 @@ export const payslipRowState = ({ matched, pushedAt }: OaPayslipRow): PayslipSta
   pushedAt > 0 ? 'pushed' : matched ? 'ready' : 'wait'
 
 /** The rows by their state, in the order of the sheet; all of them, or those of one state. */
-export const orderPayslipRows = (rows: readonly OaPayslipRow[], only?: PayslipState) =>
+export const orderPayslipRows = <Row extends OaPayslipRow>(rows: readonly Row[], only?: PayslipState) =>
   payslipStates
     .filter((state) => !only || state === only)
     .map((state) => ({ state, rows: rows.filter((row) => payslipRowState(row) === state) }))

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { testOffice } from '../testOffice.ts'
 import { OaPayslipsView } from './OaPayslipsView.tsx'
@@ -83,7 +84,7 @@ test.each<[string, string, 'push' | 'revoke', object, object]>([
   const [first] = batchOf('2026-05').items
   const batch = (traits: object) => ({
     ...batchOf('2026-05'),
-    items: ['1', '2'].map((id) => ({ ...first, ...traits, id })),
+    items: ['1', '2'].map((id) => ({ ...first, ...traits, id, who: { username: id } })),
   })
   const lost = () => {
     replies[managed] = batch(after)
@@ -129,7 +130,7 @@ test('whose payslip moves up under the finger doesn’t get it by the same taps'
     ...batchOf('2026-05'),
     items: [
       { ...first, pushedAt },
-      { ...first, id: '2' },
+      { ...first, id: '2', who: { username: 'b' } },
     ],
   })
   const { replies } = await open({
@@ -172,6 +173,104 @@ test('whom a payslip was bound to by mistake is put right until it is sent', asy
   await button('关闭').click()
   await expect.element(button('撤回')).toBeVisible()
   await expect.element(page.getByRole('button', { name: '绑定', exact: true })).not.toBeInTheDocument()
+})
+
+const namesakes = {
+  members: ['w1', 'w2'].map((username) => ({ username, realName: '王伟', deptName: `${username} 部` })),
+  departments: [],
+  myRole: 'owner',
+}
+
+/** A month whose relay hands all payslips of one name to the first who bears it. */
+const monthOfNamesakes = (bound: Record<string, string> = {}) => ({
+  ...batchOf('2026-05'),
+  items: [
+    ...['1', '2'].map((id) => {
+      const who = { username: bound[id] ?? 'w1', realName: '王伟' }
+      return { id, name: '王伟', matched: true, who, ...(bound[id] && { boundBy: 'me' }), values: {} }
+    }),
+    { id: '3', name: '李娜', matched: true, who: { username: 'li', realName: '李娜' }, values: {} },
+  ],
+})
+
+test('payslips of one name leave only once somebody has said whose each is', async () => {
+  const push = vi.fn(() => ({ pushed: 3 }))
+  const bind = 'POST /app/oa/payslips/batch%202026-05/bind'
+  const { replies, say } = await open({
+    [managed]: monthOfNamesakes(),
+    'GET /app/oa/orgs/o1': namesakes,
+    'POST /app/oa/payslips/batch%202026-05/push': push,
+    [bind]: 502,
+  })
+  await page.getByRole('radio', { name: '发放管理' }).click()
+  const [wait, send] = ['绑定', '推送'].map((name) => page.getByRole('button', { name, exact: true }))
+  await expect.poll(() => [wait!, send!].map((one) => one.elements().length)).toEqual([2, 1])
+  await button('预览').first().click()
+  await expect.element(button('绑定成员')).toBeVisible()
+  await expect.element(button('推送给 TA')).not.toBeInTheDocument()
+  await button('关闭').click()
+  await button(/一键推送全部/).click()
+  await expect.poll(() => say.mock.calls.flat()).toEqual(['一条也没推送,这些同名的要先绑定:王伟'])
+
+  // The relay has given it to the same one already, which doesn't make a lost binding one that was done.
+  await wait!.first().click()
+  const first = page.getByRole('dialog').getByRole('button', { name: /w1/ })
+  await first.click()
+  await expect.poll(() => say.mock.lastCall).toEqual(['HTTP 502'])
+  replies[bind] = () => {
+    replies[managed] = monthOfNamesakes({ 1: 'w1' })
+    return {}
+  }
+  await first.click()
+  await expect.element(page.getByText('王伟(w1)')).toBeVisible()
+  await button(/一键推送全部/).click()
+  await expect.poll(() => say.mock.calls).toHaveLength(3)
+  expect(push).not.toHaveBeenCalled()
+  replies[managed] = monthOfNamesakes({ 1: 'w1', 2: 'w2' })
+  await month('2026-05').click()
+  await expect.element(page.getByText('王伟(w2) · w2 部')).toBeVisible()
+  await button(/一键推送全部/).click()
+  await expect.poll(() => push.mock.calls).toEqual([[{ all: true }]])
+})
+
+test('nothing leaves before it is known who else has a name', async () => {
+  const roster = 'GET /app/oa/orgs/o1'
+  const rows = monthOfNamesakes()
+  const { organisation, replies } = await open({
+    [managed]: { ...rows, items: rows.items.slice(1) },
+    [roster]: 502,
+  })
+  await page.getByRole('radio', { name: '发放管理' }).click()
+  const sendable = () =>
+    page
+      .getByRole('button', { name: /^(推送|一键推送全部.*)$/ })
+      .elements()
+      .map((one) => one.matches(':enabled'))
+  await expect.poll(sendable).toEqual([false, false, false])
+  replies[roster] = namesakes
+  await organisation.reloadRole()
+  await expect.poll(sendable).toEqual([true, true])
+})
+
+test.each([
+  ['of two firms say whose they are', ['o1', 'o2'], ['5 月工资', '南山咨询']],
+  ['of the only firm don’t', ['o1'], ['5 月工资']],
+])('payslips %s', async (_, firms, texts) => {
+  const slip = { ...payslip('2026-05'), title: '5 月工资', orgName: '南山咨询' }
+  const orgs = firms.map((id) => ({ id, name: id }))
+  const { organisation } = await open({
+    [managed]: 403,
+    [mine]: { payslips: [slip] },
+    'GET /app/oa/orgs': { orgs },
+  })
+  await expect.element(button(/2026-05/)).toBeVisible()
+  await oaOrgStoreFor(organisation.ctl).refresh()
+  const about = () => [
+    ...button(/2026-05/)
+      .element()
+      .querySelectorAll('span > span'),
+  ]
+  await expect.poll(() => about().map(({ textContent }) => textContent)).toEqual(texts)
 })
 
 test('nobody is said to be missing from a roster that hasn’t come', async () => {

@@ -76,16 +76,12 @@ export const officeEdits: Writes = {
   },
   async 'an opinion about an approval'(who) {
     const { organisation, told } = await office(who)
-    const { ask, id: org, signIn } = organisation
     const { signal } = new AbortController()
     const opened = new Map<string, OpenApproval>()
     let current: OpenApproval | undefined
     const file = async (text: string) => {
-      const body = { org, type: `${org}-seal`, form: { paper: text }, approvers: [signIn.me] }
-      const approval = new OpenApproval(
-        organisation,
-        String((await ask('POST', '/app/oa/approvals', { body }))?.ok?.id),
-      )
+      const { approval: id } = who.order('seal', { org: organisation.id, paper: text })
+      const approval = new OpenApproval(organisation, id!)
       await approval.refresh()
       opened.set(text, approval)
     }

@@ -7,11 +7,8 @@ import { ReportSheet } from '#people/reports/ReportSheet.tsx'
 import type { Form } from './testForms.tsx'
 import { office } from './testRooms.tsx'
 
-/** An approval that waits for its own author. */
-const inbox = office('inbox', ({ ask, id, signIn }) => {
-  const body = { org: id, type: `${id}-seal`, form: { paper: '合同' }, approvers: [signIn.me] }
-  return ask('POST', '/app/oa/approvals', { body })
-})
+/** An approval that waits for whoever looks. */
+const inbox = office('inbox', ({ id: org }, { order }) => order('seal', { org, paper: '合同' }))
 
 const papers = (page: OfficePageName, kind: 'announcements' | 'reports') =>
   office(page, ({ ask, path }: Organisation) => {

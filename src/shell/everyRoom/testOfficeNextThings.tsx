@@ -3,11 +3,11 @@ import type { NextThing } from './testNextThings.tsx'
 import { office, once } from './testRooms.tsx'
 
 /** Two approvals of different kinds, by whoever looks at them. */
-async function fileTwo({ ask, id: org, signIn }: Organisation) {
+async function fileTwo({ ask, id: org }: Organisation) {
   const day = '2026-05-04'
   const forms = { seal: { paper: '合同' }, trip: { place: '杭州', start: day, end: day } }
   for (const [kind, form] of Object.entries(forms)) {
-    const approvers = kind === 'seal' && { approvers: [signIn.me] }
+    const approvers = kind === 'seal' && { approvers: ['staff1'] }
     await ask('POST', '/app/oa/approvals', { body: { org, type: `${org}-${kind}`, form, ...approvers } })
   }
 }

@@ -65,6 +65,14 @@ test.each([
   expect(faults()).toBe(1)
 })
 
+test('nobody decides about their own paper', async () => {
+  const type = (await typeCalled('用印')).id
+  const file = (...approvers: string[]) =>
+    emma.ask('POST', '/app/oa/approvals', { org, type, form: { paper: '合同' }, approvers })
+  expect([(await file('zhou', 'emma')).status, faults()]).toEqual([400, 1])
+  expect([(await file('zhou')).status, faults()]).toEqual([200, 0])
+})
+
 test('a kind is designed, tried out and taken out of use by admins only', async () => {
   const common = { required: true }
   const write = {

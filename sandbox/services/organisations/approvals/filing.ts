@@ -141,6 +141,7 @@ export const filingEndpoints: Endpoints = {
         (name) => !organisation.members.some(({ username }) => username === name),
       )
       if (unknown) throw new ShapeError(`${unknown} is no member`)
+      if (body.approvers?.includes(me.username)) throw new ShapeError('nobody decides about their own')
       const filed = { initiator: me.username, form }
       const approvals = approvalsOf(world, organisation)
       const links = allocate(approvals, type, form)

@@ -41,18 +41,25 @@ const css =
 
 const yuan = (cents: number) => (cents / 100).toLocaleString('en-US', { minimumFractionDigits: 2 })
 
+interface Sheet {
+  month: string
+  names: readonly string[]
+  design?: string | undefined
+  /** The relay hands all payslips of one name to the first who bears it. */
+  takesFirst?: boolean | undefined
+}
+
 /** What a desktop sends once its model has read a payroll sheet. */
 function importPayroll(
   world: World,
   organisation: Organisation,
-  month: string,
-  names: readonly string[],
-  design = template,
+  { month, names, design = template, takesFirst = false }: Sheet,
 ) {
   const lines = names.map((name, at): Line => {
     const [base, bonus, insurance, tax] = [1_200_000 + at * 45_000, 240_000, -96_000, -18_311] as const
     const cells = [base, bonus, base + bonus, insurance, tax, base + bonus + insurance + tax].map(yuan)
-    const member = organisation.people.find(({ realName }) => realName && realName === name)
+    const bearers = organisation.people.filter(({ realName }) => realName && realName === name)
+    const member = bearers.length === 1 || takesFirst ? bearers[0] : undefined
     return {
       id: nextPaperId('payslip'),
       name,
@@ -163,14 +170,17 @@ export const payslipEndpoints: Endpoints = {
 }
 
 export const payrollOrders: Orders = {
-  /** Has a computer import a payroll sheet of a month; its template may be anything. */
+  /**
+   * Has a computer import a payroll sheet of a month; its template may be anything. The names on it are found as real
+   * relays may do it: the first who bears one gets all of its payslips, unless "careful" is asked for.
+   */
   payroll: order(
-    object({ org: text, month: text, template: optional(text) }),
-    ({ month, org, template: design }, world) => {
+    object({ org: text, month: text, template: optional(text), careful: optional(flag) }),
+    ({ careful = false, month, org, template: design }, world) => {
       const organisation = organisationsIn(world).get(org)
       if (!organisation) throw new ShapeError(`there is no organisation ${org}`)
       const names = organisation.people.map(({ realName, username }) => realName || username)
-      return { batch: importPayroll(world, organisation, month, names, design).id }
+      return { batch: importPayroll(world, organisation, { month, names, design, takesFirst: !careful }).id }
     },
   ),
 }
@@ -183,7 +193,7 @@ export function fillPayroll(world: World) {
     const day = new Date(world.clock.now())
     return new Date(Date.UTC(day.getUTCFullYear(), day.getUTCMonth() - count, 1)).toISOString().slice(0, 7)
   }
-  const paid = importPayroll(world, studio, monthBefore(2), names)
+  const paid = importPayroll(world, studio, { month: monthBefore(2), names })
   for (const line of paid.lines) line.pushedAt = world.clock.now() - 30 * 86_400_000
-  importPayroll(world, studio, monthBefore(1), [...names, '张三', '小李'])
+  importPayroll(world, studio, { month: monthBefore(1), names: [...names, '张三', '小李'] })
 }

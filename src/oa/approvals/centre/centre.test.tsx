@@ -282,7 +282,8 @@ test('who was added although that had seemed to fail isn’t added once more, an
   })
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
   await page.getByRole('button', { name: /报销.*林夏/ }).click()
-  const opinion = page.getByRole('textbox', { name: '审批意见(选填)' })
+  // The sheet of approvers covers it meanwhile.
+  const opinion = page.getByRole('textbox', { name: '审批意见(选填)', includeHidden: true })
   await userEvent.type(opinion, '齐全')
   await button('更多').click()
   await button('后加签').click()

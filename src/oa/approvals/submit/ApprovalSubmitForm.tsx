@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { OaMemberPicker } from '#people/picker/OaMemberPicker.tsx'
+import { sameAccount } from '#shared/account/names.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -120,7 +121,7 @@ function Flow({ form, organisation }: PartProps) {
     <>
       <OaMemberPicker
         title={tr('审批人(按顺序点选)')}
-        members={members}
+        members={members.filter(({ username }) => !sameAccount(username, organisation.signIn.me))}
         value={approvers}
         onChange={form.setApprovers}
         limit={10}

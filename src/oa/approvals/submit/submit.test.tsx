@@ -175,6 +175,18 @@ test('approvals to link stay in sight while those after them are asked for again
   await expect.element(row).toBeVisible()
 })
 
+test('whoever files a claim isn’t offered as the one who decides about it', async () => {
+  const members = ['Me', 'zhou'].map((username) => ({ username }))
+  const page = await open({
+    [types]: { types: [{ ...type, flow: { steps: [], cc: [] } }] },
+    'GET /app/oa/orgs/o1': { members, departments: [] },
+  })
+  await page.getByRole('button', { name: /^审批人/ }).click()
+  const sheet = page.getByRole('dialog')
+  await expect.element(sheet.getByRole('button', { name: 'zhou' })).toBeVisible()
+  await expect.element(sheet.getByRole('button', { name: 'Me' })).not.toBeInTheDocument()
+})
+
 test('a form can be filed again as soon as the relay answers again', async () => {
   const page = await open()
   const { organisation, replies } = page.office
