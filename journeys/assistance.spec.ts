@@ -31,7 +31,7 @@ test('a friend helps on a computer only after he agreed, until one of the two en
   await test.step('a declined invitation offers no connection', async () => {
     await ask(signedIn, /请对方协助我/)
     const asked = new Messenger(signedIn).message('远程协助')
-    await expect(asked.getByRole('button', { name: '查看资料' })).toHaveAttribute('title', /.+/)
+    await expect(asked.getByTitle(/.+/).first()).toBeVisible()
     await expect(sheetOf(signedIn)).toContainText('林夏 将操作你的电脑')
     await new Messenger(friend).open(/邀请你协助操作电脑/)
     await answer(friend)

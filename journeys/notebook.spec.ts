@@ -63,6 +63,7 @@ test('a note is kept however quickly somebody leaves it, reaches the other devic
     await button(page, '更多操作').click()
     await button(page, '加密加锁').click()
     await page.getByRole('textbox', { name: '笔记密码' }).fill('开门')
+    await page.getByRole('textbox', { name: '确认密码' }).fill('开门')
     await button(page, '加密并锁定').click()
     await expect(page.getByRole('heading', { name: '已加密笔记' })).toBeVisible()
     await expect.poll(atRelay).not.toContain('物业周四来')

@@ -21,6 +21,7 @@ export function announce(text: string) {
 function makeAnnouncer() {
   const place = document.createElement('div')
   place.style.cssText = 'position: fixed; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%)'
+  place.dataset.aboveDialogs = ''
   const region = document.createElement('div')
   region.setAttribute('aria-live', 'polite')
   place.attachShadow({ mode: 'closed' }).append(region)

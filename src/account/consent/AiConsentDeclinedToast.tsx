@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { createPortal } from 'react-dom'
 import { useLocale } from '#i18n/locale.ts'
 import { aiConsentTextTable } from '#shared/account/aiConsentTexts.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -15,12 +16,13 @@ export function AiConsentDeclinedToast({ onAgree, onClose }: { onAgree: () => vo
     const timer = setTimeout(() => close(), shownMs)
     return () => clearTimeout(timer)
   }, [])
-  return (
+  return createPortal(
     <div ref={standAboveDock} className={styles.toast} role="status">
       <p>{texts.declinedMobile}</p>
       <Button kind="primary" size="small" onClick={onAgree}>
         {texts.agree}
       </Button>
-    </div>
+    </div>,
+    document.body,
   )
 }

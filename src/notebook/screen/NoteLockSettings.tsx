@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { PasswordField } from '#account/login/password/PasswordField.tsx'
+import { RepeatedPassword } from '#account/login/password/RepeatedPassword.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -21,9 +22,11 @@ function Plain({ note }: { note: OpenNote }) {
   const tr = useNotebookTr()
   const { isBusy, stored } = useStore(note)
   const [password, setPassword] = useState('')
+  const [repetition, setRepetition] = useState('')
+  const isConfirmed = password !== '' && repetition === password
   function submit(event: FormEvent) {
     event.preventDefault()
-    if (password) void note.lockWith(password)
+    if (isConfirmed) void note.lockWith(password)
   }
   return (
     <form className={styles.settings} onSubmit={submit}>
@@ -45,8 +48,11 @@ function Plain({ note }: { note: OpenNote }) {
         onChange={setPassword}
         placeholder={tr('设置新笔记密码')}
         autoComplete="new-password"
+        enterKeyHint="next"
       />
-      <Button type="submit" kind="primary" size="tall" wide busy={isBusy} disabled={!password}>
+      <RepeatedPassword password={password} value={repetition} onChange={setRepetition} />
+      <Notice tone="warning">{tr('忘记密码就再也打不开')}</Notice>
+      <Button type="submit" kind="primary" size="tall" wide busy={isBusy} disabled={!isConfirmed}>
         {tr('加密并锁定')}
       </Button>
     </form>

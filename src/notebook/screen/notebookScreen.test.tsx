@@ -217,6 +217,10 @@ test('a note that is being locked takes no more words, and comes back without it
   await press('更多操作')
   await press('加密加锁')
   await password.fill('heron')
+  const lock = page.getByRole('button', { name: '加密并锁定' })
+  await page.getByRole('textbox', { name: '确认密码' }).fill('herons')
+  await expect.element(lock).toBeDisabled()
+  await page.getByRole('textbox', { name: '确认密码' }).fill('heron')
   const goOn = holdSave(notebook)
   const controls = () => [
     ...document.querySelectorAll(
@@ -225,7 +229,7 @@ test('a note that is being locked takes no more words, and comes back without it
   ]
   const names = () => controls().map((element) => element.getAttribute('aria-label') ?? element.textContent)
   expect(names()).toEqual(expect.arrayContaining(['标题', '笔记正文', '加粗']))
-  await press('加密并锁定')
+  await lock.click()
   await expect.poll(names).toEqual(['完成'])
   goOn()
   await expect.element(page.getByRole('heading', { name: '已加密笔记' })).toBeVisible()
@@ -259,6 +263,27 @@ test('somebody whose screen is taken away has lost nothing', async () => {
   await userEvent.keyboard('{Control>}{End}{/Control} more')
   await close()
   await vi.waitFor(() => expect(stored('First')).toBe('First more'))
+})
+
+test('whoever turns the phone reads on in a long note where they were', async () => {
+  const { notebook, open } = await openNotebook()
+  const markdown = Array.from(
+    { length: 60 },
+    (_, at) => `第 ${at} 段。${'客流、退款和排班。'.repeat(9)}`,
+  ).join('\n\n')
+  const content = { document: { page: { ...newNotebookPage('周报'), markdown }, history: [] } }
+  await notebook.save({ id: 'long', base: undefined, content })
+  await open('周报')
+  const passage = page.getByText(/^第 30 段/)
+  await expect.element(passage).toBeInTheDocument()
+  passage.element().scrollIntoView()
+  const top = () => Math.round(passage.element().getBoundingClientRect().top)
+  const before = top()
+  onTestFinished(() => page.viewport(390, 844))
+  await page.viewport(844, 390)
+  await expect.poll(top).toBe(before)
+  await page.viewport(390, 844)
+  await expect.poll(top).toBe(before)
 })
 
 test('a phone that has heard nothing from the relay yet doesn’t say that there are no notes', async () => {

@@ -54,7 +54,8 @@ test('a report needs a reason, stays open while it is sent, and outlives a refus
   await about.unmount()
   await (await open(sent)).getByRole('button', { name: '提交' }).click()
   await expect.poll(() => closed.mock.calls.length).toBe(1)
-  expect(sent.mock.calls).toEqual([[{ kind: 'user', username: 'ming', reason: 'fraud', note: '见截图' }]])
+  const reports = sent.mock.calls.map(([report]) => report)
+  expect(reports).toEqual([{ kind: 'user', username: 'ming', reason: 'fraud', note: '见截图' }])
   expect(keyValue.keys()).toEqual([])
 })
 

@@ -11,6 +11,7 @@ import { closeWith } from './Over.tsx'
 import { OverDialog } from './OverDialog.tsx'
 import { useAnyLayerOpen } from './openLayers.ts'
 import { PaneShown } from './PaneShown.tsx'
+import { showToast } from './toast.ts'
 import { useDialog } from './useDialog.ts'
 
 vi.mock('#platform/native.ts', async (original) => ({
@@ -105,6 +106,54 @@ test('after a look at another room the focus is where it was in the dialog', asy
   await expect.poll(() => document.activeElement).toBe(document.body)
   await rerender(inRoom(true))
   await expect.element(size).toHaveFocus()
+})
+
+interface Layers {
+  outer?: boolean
+  inner?: boolean
+  shown?: boolean
+}
+
+function Layers({ outer = false, inner = false, shown = true }: Layers) {
+  return (
+    <>
+      <button type="button">提交</button>
+      <PaneShown value={shown}>
+        {outer && (
+          <OverDialog label="日期" close={close}>
+            <button type="button">确定</button>
+          </OverDialog>
+        )}
+        {inner && (
+          <Sheet title="放弃？" zIndex={22} close={close}>
+            <button type="button">放弃</button>
+          </Sheet>
+        )}
+      </PaneShown>
+    </>
+  )
+}
+
+test.each<[string, Layers[], string[]]>([
+  ['nothing is open', [{}], ['提交']],
+  ['a dialog lies over the page', [{ outer: true }], ['确定']],
+  ['a sheet lies over the dialog', [{ outer: true }, { outer: true, inner: true }], ['关闭', '放弃']],
+  ['both open at once', [{ outer: true, inner: true }], ['关闭', '放弃']],
+  ['the sheet has gone', [{ outer: true, inner: true }, { outer: true }], ['确定']],
+  ['the dialog has gone first', [{ outer: true, inner: true }, { inner: true }, {}], ['提交']],
+  ['the dialog is open in another room', [{ outer: true }, { outer: true, shown: false }], ['提交']],
+  ['its room is back', [{ outer: true }, { outer: true, shown: false }, { outer: true }], ['确定']],
+])('only what is on top can be read out and pressed: %s', async (_, steps, read) => {
+  const screen = await render(<Layers />)
+  for (const step of steps) await screen.rerender(<Layers {...step} />)
+  showToast('已保存')
+  const names = () =>
+    page
+      .getByRole('button')
+      .elements()
+      .map((button) => button.ariaLabel ?? button.textContent)
+  await expect.poll(names).toEqual(read)
+  await expect.element(page.getByRole('status').filter({ hasText: '已保存' }).first()).toBeVisible()
 })
 
 function Rename() {

@@ -3,6 +3,7 @@ import { isComposingKey } from '../composingKey.ts'
 import { isEditableElement } from '../editable.ts'
 import { hasTouchKeyboard } from '../keyboard/touchKeyboard.ts'
 import { PaneActiveContext } from './back.ts'
+import { coverForReaders } from './coverForReaders.ts'
 import { rememberFocus } from './focusReturn.ts'
 import { isDisplayed } from './isDisplayed.ts'
 import { tabStops } from './tabStops.ts'
@@ -16,6 +17,7 @@ const dialogIn = (container: HTMLElement) =>
 /**
  * Gives an open dialog the keyboard: the focus moves in (to `first`, else the dialog itself), Tab stays inside,
  * Escape closes, and afterwards the focus is where it was. After a look at another room it is in the dialog again.
+ * Nothing beneath is read out.
  */
 export function useModalFocus(
   dialog: RefObject<HTMLElement | null>,
@@ -55,6 +57,10 @@ export function useModalFocus(
   }, [])
 
   const isShown = useContext(PaneActiveContext)
+  useLayoutEffect(
+    () => (isShown && dialog.current ? coverForReaders(dialog.current) : undefined),
+    [dialog, isShown],
+  )
   const left = useRef<{ element: HTMLElement; focusVisible: boolean }>(undefined)
   useLayoutEffect(() => {
     const container = dialog.current

@@ -19,6 +19,9 @@ interface Props {
   wide?: boolean
 }
 
+/** Rows in sight on either side of the band: whatever is read out beyond them would scroll there, and so be picked. */
+const readAround = 2
+
 /** Rows that are flicked until one rests in the band. The scroll offset says which, so all count in height. */
 export function WheelColumn({ items, index, onPick, label, wide }: Props) {
   const column = useRef<HTMLDivElement>(null)
@@ -118,6 +121,7 @@ export function WheelColumn({ items, index, onPick, label, wide }: Props) {
               type="button"
               role="option"
               aria-selected={row === index}
+              aria-hidden={Math.abs(row - index) > readAround || undefined}
               aria-posinset={row + 1}
               aria-setsize={items.length}
               tabIndex={-1}

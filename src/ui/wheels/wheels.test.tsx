@@ -69,6 +69,16 @@ test('a tapped row and the keys move the column too', async () => {
   expect(onChange).toHaveBeenCalledWith('02:06')
 })
 
+test('whoever has a column read out finds the rows in sight, and reading them picks none', async () => {
+  const onChange = await openTime('09:30')
+  const hours = column('选择小时').getByRole('option')
+  expect(hours.elements().map(({ textContent }) => textContent)).toEqual(['07', '08', '09', '10', '11'])
+  // A reader of the screen brings each element into sight.
+  for (const hour of hours.elements()) hour.scrollIntoView({ block: 'nearest' })
+  await confirm.click()
+  expect(onChange).toHaveBeenCalledExactlyOnceWith('09:30')
+})
+
 test('what was not confirmed is forgotten', async () => {
   const onChange = await openTime('09:30')
   await column('选择小时').getByRole('option', { name: '10' }).click()

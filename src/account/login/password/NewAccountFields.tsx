@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import styles from '../signInForms.module.css'
 import { AccountField } from './AccountField.tsx'
 import type { AccountDraft } from './accountDraft.ts'
 import { PasswordField } from './PasswordField.tsx'
+import { RepeatedPassword } from './RepeatedPassword.tsx'
 
 interface Props {
   draft: AccountDraft
@@ -12,9 +12,7 @@ interface Props {
 
 export function NewAccountFields({ draft, edit }: Props) {
   const tr = useTr()
-  const [repeated, setRepeated] = useState(false)
   const { username, password, confirmation, isRemembered } = draft
-  const differs = repeated && confirmation !== password
   return (
     <>
       <div className={styles.newName}>
@@ -38,17 +36,10 @@ export function NewAccountFields({ draft, edit }: Props) {
           canShow={!isRemembered}
           onChange={(value) => edit({ password: value })}
         />
-        <PasswordField
-          label={tr('确认密码')}
-          name="confirm-password"
-          autoComplete="new-password"
-          enterKeyHint="done"
-          placeholder={tr('再次输入上面的密码')}
+        <RepeatedPassword
+          password={password}
           value={confirmation}
           onChange={(value) => edit({ confirmation: value })}
-          onBlur={() => setRepeated(true)}
-          onKeyDown={(event) => event.key === 'Enter' && setRepeated(true)}
-          error={differs ? tr('两次输入的密码不一致') : undefined}
         />
       </div>
     </>

@@ -22,7 +22,7 @@ export function SmsAccountSteps({ form, notice, remember, busy }: Props) {
   const tr = useTr()
   const { step, draft, completing, error } = useSyncExternalStore(form.subscribe, form.snapshot)
   const otherNumber = (
-    <Button kind="text" wide autoFocus={step.kind === 'not-linked'} onClick={form.useAnotherNumber}>
+    <Button kind="text" wide autoFocus={step.kind === 'not-linked'} onClick={form.takeAnotherNumber}>
       {tr('换一个手机号')}
     </Button>
   )

@@ -4,6 +4,7 @@ import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { ConsentLine } from '../ConsentLine.tsx'
 import { Form } from '../Form.tsx'
 import { FormError } from '../FormError.tsx'
@@ -44,6 +45,10 @@ export function SmsCodePanel(props: Props) {
   }, [form, hidden])
 
   const { step, info, asksTerms } = state
+  useBackHandlerWhen(!hidden && step.kind !== 'code', () => {
+    form.back()
+    return true
+  })
   if (step.kind !== 'code') {
     return <SmsAccountSteps form={form} notice={notice} remember={remember} busy={busy} />
   }

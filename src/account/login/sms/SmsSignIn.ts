@@ -114,9 +114,17 @@ export class SmsSignIn extends Store<State> {
   edit = (change: Partial<AccountDraft>) =>
     this.change({ draft: { ...this.snapshot().draft, ...change }, error: '' })
 
-  useAnotherNumber = () => {
+  takeAnotherNumber = () => {
     this.code.startOver()
     this.change({ step: { kind: 'code', again: true } })
+  }
+
+  /** What Back does after the code. */
+  back = () => {
+    const { step, completing } = this.snapshot()
+    if (completing) return
+    if (step.kind === 'register' || step.kind === 'link') this.choose('choose')
+    else this.takeAnotherNumber()
   }
 
   /** What to do with a proven number that has no account. */

@@ -98,6 +98,7 @@ function Floating({ children }: { children: ReactNode }) {
     <div
       ref={ignoreEarlyTaps}
       className={styles.place}
+      data-above-dialogs
       data-under={isUnderSheet || undefined}
       data-beside-call={isCalling || undefined}
       style={{ bottom }}

@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { setLocale } from '#i18n/locale.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { announce } from '#ui/announce.ts'
 import { ThreadPosition } from '#ui/thread/ThreadPosition.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 import { followArrivals } from './followArrivals.ts'
@@ -7,6 +9,39 @@ import { ThreadWindow } from './ThreadWindow.ts'
 
 const upTo = (last: number) =>
   Array.from({ length: last }, (_, at) => ({ seq: at + 1, id: `m${at + 1}`, sender: 'lin' }) as ImMessage)
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
+
+test.each([
+  ['each of a few', ['改到七点', '不对，八点', '带上票'], '改到七点\n不对，八点\n带上票'],
+  ['how many of a lot there are, and the last', ['一', '二', '三', '四'], '4 条新消息\n四'],
+  ['nothing of what one wrote oneself', ['me:好', '七点见'], '七点见'],
+])('of messages that arrive together others are told %s', (_, texts, told) => {
+  vi.mocked(announce).mockClear()
+  setLocale('zh')
+  const scroller = document.createElement('div')
+  document.body.append(scroller)
+  const said = texts.map((text, at) => {
+    const row = document.createElement('p')
+    row.dataset.seq = String(at + 2)
+    row.textContent = text
+    scroller.append(row)
+    return { seq: at + 2, id: `n${at}`, sender: text.startsWith('me:') ? 'ann' : 'lin' } as ImMessage
+  })
+  let rows = upTo(1)
+  const { arrived, end } = followArrivals({
+    isOpen: () => true,
+    messaging: { signIn: { me: 'ann' } },
+    position: {},
+    scroller: { current: scroller },
+    thread: { snapshot: () => ({ rows }) },
+  } as unknown as ChatVisit)
+  rows = [...rows, ...said]
+  arrived(rows)
+  expect(announce).toHaveBeenCalledExactlyOnceWith(told)
+  end()
+  scroller.remove()
+})
 
 test('nothing moves away from under a finger, neither by a new message nor by old ones that are left out', async () => {
   let rows = upTo(58)

@@ -1,11 +1,13 @@
 import { tr } from '#i18n/locale.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { counted } from '#shared/text/translate.ts'
 import { announce } from '#ui/announce.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
 
 /** More at once, or faster, aren't worth a movement each. */
 const mostShown = 3
+const mostTold = 3
 const pauseMs = 500
 const settledMs = 320
 
@@ -33,6 +35,17 @@ export function followArrivals(visit: ChatVisit) {
     }, settledMs)
   }
 
+  /** Reads out what others have written; of a lot, how much it is and the last. */
+  const tell = (news: readonly ImMessage[]) => {
+    const isLot = news.length > mostTold
+    const told = news.slice(isLot ? -1 : 0).map((message) => {
+      // biome-ignore lint/performance/useDomNodeTextContent: a name and a text are read apart
+      return rowOf(message)?.innerText ?? tr('新消息')
+    })
+    if (isLot) told.unshift(counted(news.length, tr('条新消息')))
+    if (told.length > 0) announce(told.join('\n'))
+  }
+
   /** After the rows were drawn. */
   const arrived = (rows: readonly ImMessage[]) => {
     const before = known
@@ -41,9 +54,8 @@ export function followArrivals(visit: ChatVisit) {
     if (!last || !isOpen() || last.id === before?.id) return
     if (last.local === 'sending' && !position.isFrozen) return position.scrollToBottom()
     const { isInPast } = visit.thread.snapshot()
-    if (before && last.seq > before.seq && !isInPast && !sameAccount(last.sender, me))
-      // biome-ignore lint/performance/useDomNodeTextContent: a name and a text are read apart
-      announce(rowOf(last)?.innerText ?? tr('新消息'))
+    if (before && !isInPast)
+      tell(rows.filter(({ seq, sender }) => seq > before.seq && !sameAccount(sender, me)))
     if (!position.isFollowing || position.isHeld) return
     const now = performance.now()
     const isCalm = now - movedAt > pauseMs

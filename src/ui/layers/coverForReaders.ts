@@ -1,0 +1,60 @@
+import { layerAt } from './layer.ts'
+
+/** Dialogs and menus in sight, the newest last. */
+const inSight: HTMLElement[] = []
+const covered = new Set<Element>()
+let isDue = false
+
+/**
+ * While a dialog is in sight, whoever has the screen read out finds nothing beneath it, as phones don't go by `aria-modal`.
+ * The answer ends that.
+ */
+export function coverForReaders(dialog: HTMLElement) {
+  inSight.push(dialog)
+  coverSoon()
+  return () => {
+    inSight.splice(inSight.indexOf(dialog), 1)
+    coverSoon()
+  }
+}
+
+/** What opens at the same moment has its layer by then. */
+function coverSoon() {
+  if (isDue) return
+  isDue = true
+  queueMicrotask(() => {
+    isDue = false
+    cover()
+  })
+}
+
+const isModal = (dialog: HTMLElement) =>
+  dialog.matches('[aria-modal="true"]') || dialog.querySelector('[aria-modal="true"]') !== null
+
+function cover() {
+  for (const element of covered) element.removeAttribute('aria-hidden')
+  covered.clear()
+  const placed = inSight
+    .map((dialog) => ({ dialog, layer: layerAt(dialog) }))
+    .sort((a, b) => a.layer - b.layer)
+  const top = placed.findLastIndex(({ dialog }) => isModal(dialog))
+  if (top >= 0)
+    hideAround(
+      document.body,
+      placed.slice(top).map(({ dialog }) => dialog),
+    )
+}
+
+/** What tells something, such as a toast, and what floats above dialogs. */
+const isAbove = (element: Element) => element.matches('[role="status"], [role="alert"], [data-above-dialogs]')
+
+function hideAround(place: Element, left: readonly HTMLElement[]) {
+  for (const element of place.children) {
+    if (left.some((dialog) => dialog === element) || isAbove(element)) continue
+    if (left.some((dialog) => element.contains(dialog))) hideAround(element, left)
+    else if (!element.hasAttribute('aria-hidden')) {
+      element.setAttribute('aria-hidden', 'true')
+      covered.add(element)
+    }
+  }
+}
