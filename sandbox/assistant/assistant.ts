@@ -150,16 +150,16 @@ export class Assistant {
     }
     const reset = cutIndex !== undefined && { historyReset: cut(session, cutIndex, runId) }
     const place = session.messages.length
-    const { storesLate, renames } = this.computer.account.plain
+    const { storesLate, losesUnbegun, renames } = this.computer.account.plain
     const isAsked = session.asked.has(prompt.id)
     const message = isAsked && renames ? unmarked(prompt) : prompt
-    const isLate = isAsked && storesLate
+    const isLate = isAsked && (storesLate || losesUnbegun)
     if (!isLate) session.append(message)
     this.computer.notify('__run__', { kind: 'start', runId, sessionId: session.id, ...reset })
     this.changed(session, { ...reset })
     this.onStart(session, run, message)
-    void this.#play(session, run, message, () => {
-      if (isLate) session.insertAt(place, message)
+    void this.#play(session, run, message, (hasBegun) => {
+      if (isLate && (hasBegun || !losesUnbegun)) session.insertAt(place, message)
     })
     return run
   }
@@ -184,12 +184,14 @@ export class Assistant {
     this.queueChanged(session)
   }
 
-  /** `store` runs when the turn has nothing more to say. */
-  async #play(session: Session, run: Run, prompt: SessionMessage, store: () => void) {
+  /** `store` runs when the turn has nothing more to say, and hears whether it ever had. */
+  async #play(session: Session, run: Run, prompt: SessionMessage, store: (hasBegun: boolean) => void) {
     const text = textOf(prompt)
     const turn = new Turn(this, session, run, isChinese(text))
+    let hasBegun = false
     try {
       await turn.wait(readingMs + this.computer.account.plain.thinksMs)
+      hasBegun = true
       if (prompt.deliveryConsumed)
         turn.emit({ type: 'delivery-consumed', id: prompt.id, message: { id: prompt.id } })
       turn.unanswered.push(text)
@@ -197,10 +199,10 @@ export class Assistant {
         await this.answer(turn, turn.unanswered.shift()!)
         turn.finish()
       }
-      store()
+      store(hasBegun)
       turn.emit({ type: 'done' })
     } catch (error) {
-      store()
+      store(hasBegun)
       if (error instanceof Stopped) this.#stopped(turn, run, prompt)
       else this.#failed(turn, prompt, error instanceof Error ? error.message : String(error))
     }

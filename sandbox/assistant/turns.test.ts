@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { kindPeers } from '../core/plain.ts'
 import { TestCaller } from './testCaller.ts'
 
 const main = { sessionId: 'workspace-main', world: 'workspace' }
@@ -162,7 +163,7 @@ describe('a turn', () => {
   })
 
   test('only of delivered messages is anything promised', async () => {
-    phone.computer.account.plain = { thinksMs: 20_000, lagMs: 0, storesLate: true, renames: true }
+    phone.computer.account.plain = { ...kindPeers, thinksMs: 20_000, storesLate: true, renames: true }
     const [before] = await lastMessages(1)
     const saying = phone.say('谢谢', { clientMessageId: 'asked' })
     await until(async () => (await phone.ask('agent.status', main)).inProgress)
@@ -177,6 +178,28 @@ describe('a turn', () => {
 
     await phone.ask('agent.deliverUserMessage', { ...main, id: 'delivered', text: '谢谢' })
     expect(await lastMessages(1)).toMatchObject([{ id: 'delivered', deliveryConsumed: true }])
+  })
+
+  test.each([
+    ['a message is lost', true, 'earlier'],
+    ['it stays', false, 'asked'],
+  ])('of a turn that is stopped before it begins %s', async (_, losesUnbegun, last) => {
+    await phone.say('谢谢', { clientMessageId: 'earlier' })
+    phone.computer.account.plain = { ...kindPeers, thinksMs: 20_000, losesUnbegun }
+    const { result } = phone.begin('agent.run', {
+      ...main,
+      runId: 'r',
+      permissionMode: 'global-auto',
+      prompt: '表格',
+      clientMessageId: 'asked',
+    })
+    await until(async () => (await phone.ask('agent.status', main)).inProgress)
+    await phone.ask('agent.abort', { ...main, runId: 'r' })
+    await result
+    const said = (await lastMessages(4)).filter(
+      ({ role, runStop }: { role: string; runStop?: object }) => role === 'user' && !runStop,
+    )
+    expect(said.at(-1).id).toBe(last)
   })
 
   test('written anew, a message takes the place of all that came after it', async () => {

@@ -6,8 +6,16 @@ export interface PlainPeers {
   lagMs: number
   /** A message that begins a turn is in the history only when the turn ends. */
   storesLate: boolean
+  /** Nor is it ever, if the turn ends before the assistant has begun it. */
+  losesUnbegun: boolean
   /** It stands there under an id of the computer's own, without any mark of the phone. */
   renames: boolean
 }
 
-export const kindPeers: PlainPeers = { thinksMs: 0, lagMs: 0, storesLate: false, renames: false }
+export const kindPeers: PlainPeers = {
+  thinksMs: 0,
+  lagMs: 0,
+  storesLate: false,
+  losesUnbegun: false,
+  renames: false,
+}

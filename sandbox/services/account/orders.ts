@@ -52,6 +52,7 @@ export const accountOrders: Orders = {
       thinksMs: optional(count),
       lagMs: optional(count),
       storesLate: optional(flag),
+      losesUnbegun: optional(flag),
       renames: optional(flag),
     }),
     ({ account: name, ...plain }, world) => {
@@ -59,7 +60,13 @@ export const accountOrders: Orders = {
     },
     {
       'Think for 20 s': { thinksMs: 20_000 },
-      'Plain peers': { thinksMs: 20_000, lagMs: 3000, storesLate: true, renames: true },
+      'Plain peers': {
+        thinksMs: 20_000,
+        lagMs: 3000,
+        storesLate: true,
+        losesUnbegun: true,
+        renames: true,
+      },
       'Kind peers': {},
     },
   ),

@@ -11,7 +11,7 @@ import {
 } from '#agent/render/contexts.ts'
 import { ColleagueApiKeySheet } from '#colleagues/api/ColleagueApiKeySheet.tsx'
 import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
-import type { ComposerField } from '#composer/composerText.ts'
+import { type ComposerField, writeOn } from '#composer/composerText.ts'
 import { useWritingByKeys } from '#composer/useWritingByKeys.ts'
 import { DocumentViewerProvider } from '#files/preview/host/DocumentViewerProvider.tsx'
 import type { AiColleague } from '#people/roster/colleague.ts'
@@ -138,7 +138,7 @@ export function AgentChatScreen(props: Props) {
 
   const quote = (quote: Quote) => {
     chat.quote(quote)
-    field.current?.focus({ preventScroll: true })
+    writeOn(field.current)
   }
   const quoteSelected = ({ dataset }: HTMLElement, text: string) =>
     quote({ role: dataset.quoteBody === 'user' ? 'user' : 'assistant', text })

@@ -22,7 +22,7 @@ interface FlowParts {
   sync: HistorySync
   pager: Pick<HistoryPager, 'refreshArchiveCount'>
   sender: Pick<Sender, 'drainLocalQueue' | 'returns'>
-  courier: Pick<TurnCourier, 'redeliverPending'>
+  courier: Pick<TurnCourier, 'redeliverPending' | 'settleBegun'>
   turns: Pick<TurnRunner, 'isBeginning'>
   actions: Pick<ConversationActions, 'stopAgain' | 'stops'>
   colleague: Pick<ColleaguePlace, 'hasMoved' | 'isOne' | 'snapshot'>
@@ -176,7 +176,7 @@ export class ConversationFlow {
   }
 
   async #catchUpWithHost() {
-    const { run, sync, pager, pending, actions } = this.parts
+    const { run, sync, pager, pending, courier, actions } = this.parts
     const number = Symbol('catch-up')
     this.#catchUp = number
     this.#runToFollow = undefined
@@ -187,7 +187,7 @@ export class ConversationFlow {
     this.#catchUp = undefined
     if (status?.inProgress && run.stoppedRunIds.has(status.runId)) void actions.stopAgain(status.runId)
     else if (status?.inProgress) this.#runToFollow = status
-    else if (status && !sync.snapshot().failed) pending.retireBegun()
+    else if (status && !sync.snapshot().failed) courier.settleBegun()
     const answersAgain = hadFailed && !sync.snapshot().failed
     this.due({
       queue: wasRunning && !run.running,
@@ -197,12 +197,12 @@ export class ConversationFlow {
   }
 
   async #follow() {
-    const { run, sync, pending } = this.parts
+    const { run, sync, courier } = this.parts
     const found = this.#runToFollow
     this.#runToFollow = undefined
     if (!found) return
     const outcome = await sync.follow(found)
-    if (outcome === 'ended' && !sync.snapshot().failed) pending.retireBegun()
+    if (outcome === 'ended' && !sync.snapshot().failed) courier.settleBegun()
     this.due({
       history: outcome === 'goesOn' || (outcome === 'lost' && !run.running) || sync.snapshot().failed,
       queue: outcome === 'ended',

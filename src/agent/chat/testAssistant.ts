@@ -24,18 +24,21 @@ export interface Manners {
   thinksMs: number
   /** The message is in the history only when its turn ends. */
   storesLate?: boolean
+  /** Nor is it ever, if the turn ends before its first word. */
+  losesUnbegun?: boolean
   /** It stands there under an id of the computer's own, without a mark. */
   renames?: boolean
 }
 
 export const kind: Manners = { thinksMs: readingMs }
-export const plain: Manners = { thinksMs: 7000, storesLate: true, renames: true }
+export const plain: Manners = { thinksMs: 7000, storesLate: true, losesUnbegun: true, renames: true }
 
 /** Works through whatever reaches a test's computer, as the assistant of a real one does. */
 export class TestAssistant {
   readonly #delivered = new Set<unknown>()
   /** What begins the present turn and isn't in the history yet, and its place there. */
   #late: [place: number, message: SessionMessage] | undefined
+  #hasBegun = false
   /** What waits there for a turn of its own. */
   #queue: Sent[] = []
   #isPaused = false
@@ -90,6 +93,8 @@ export class TestAssistant {
   clear() {
     const { computer } = this
     this.#queue = []
+    // What it began with goes with the others.
+    this.#hasBegun = true
     if (computer.runId) this.#end({ type: 'aborted' })
     this.#cleared.push(...computer.messages.splice(0))
     computer.generation = `after ${++this.#turns}`
@@ -141,12 +146,14 @@ export class TestAssistant {
       ...(isMarked && { deliveryConsumed: true }),
     }
     this.computer.runId = runId
+    this.#hasBegun = false
     if (storesLate && !isDelivered) this.#late = [this.computer.messages.length, message]
     else this.computer.write(message)
     this.#tell()
     const isGoingOn = () => this.computer.runId === runId
     clock.after(thinksMs, () => {
       if (!isGoingOn()) return
+      this.#hasBegun = true
       if (isMarked) this.#emit({ type: 'delivery-consumed', message: { id } })
       this.#emit(start(runId))
     })
@@ -156,6 +163,7 @@ export class TestAssistant {
   }
 
   #end(event: object, ...answer: SessionMessage[]) {
+    if (!this.#hasBegun && this.manners.losesUnbegun) this.#late = undefined
     this.computer.messages = this.#withLate()
     this.#late = undefined
     this.computer.write(...answer)
@@ -199,6 +207,8 @@ export class TestAssistant {
         insertedMidRun: true,
         deliveryConsumed: true,
       }
+      // Whoever reads what comes meanwhile has begun.
+      this.#hasBegun = true
       this.computer.write(inserted)
       this.#emit({ type: 'user-inserted', message: inserted })
     }

@@ -3,7 +3,7 @@ import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
 import { QuestionMiniBar, QuestionSheet } from '#attention/answer/QuestionSheet.tsx'
 import { toldRequests } from '#attention/inbox/tellRequests.ts'
 import { useVoiceCall } from '#calls/ui/voiceCall.ts'
-import type { ComposerField } from '#composer/composerText.ts'
+import { type ComposerField, writeOn } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
 import { announce } from '#ui/announce.ts'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
@@ -45,7 +45,7 @@ export function AssistantRequest({ chat, field }: Props) {
 
   /** Whoever answers by key goes on in the composer. */
   const goOn = () => {
-    if (document.activeElement?.matches('button:focus-visible')) field.current?.focus({ preventScroll: true })
+    if (document.activeElement?.matches('button:focus-visible')) writeOn(field.current)
   }
   const answer = (questionId: string, answer: QuestionAnswer) => {
     goOn()

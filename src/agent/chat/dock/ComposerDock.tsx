@@ -4,7 +4,7 @@ import { useNextMessageSuggestion } from '#agent/suggestions/useNextMessageSugge
 import { isImageFile } from '#composer/attachments/takeFiles.ts'
 import { useFileDrop } from '#composer/attachments/useFileDrop.ts'
 import { ComposerCard } from '#composer/ComposerCard.tsx'
-import type { ComposerField } from '#composer/composerText.ts'
+import { type ComposerField, writeOn } from '#composer/composerText.ts'
 import { NextSentenceSuggestion } from '#composer/suggestion/NextSentenceSuggestion.tsx'
 import type { PastedTable } from '#composer/tables/pastedTable.ts'
 import { VoiceModeToggle } from '#composer/talk/VoiceModeToggle.tsx'
@@ -77,7 +77,7 @@ export function ComposerDock({ ctl, chat, field, disabled, paused, bottom }: Pro
   const toggleVoice = (on: boolean) => {
     closeTray()
     flushSync(() => setVoiceMode(on))
-    if (!on) field.current?.focus({ preventScroll: true })
+    if (!on) writeOn(field.current)
   }
   /** Pictures are part of the message; other files go ahead of it. */
   const addFiles = (files: readonly File[]) => {

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react'
 import { flushSync } from 'react-dom'
 import { takePhotoFile, takeVideoFile } from '#composer/attachments/takeFiles.ts'
-import type { ComposerField } from '#composer/composerText.ts'
+import { type ComposerField, writeOn } from '#composer/composerText.ts'
 import { setComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import { PlusTray, type PlusTrayItem } from '#composer/tray/PlusTray.tsx'
 import { RecentPhotoButton } from '#composer/tray/RecentPhotoButton.tsx'
@@ -44,7 +44,7 @@ export function DraftTray({ chat, calls, field, open, onClose, onSketch, onPlace
     // The menu is for whoever types.
     flushSync(() => setComposerVoiceMode('ai', false))
     draft.write('/')
-    field.current?.focus({ preventScroll: true })
+    writeOn(field.current)
   }
   const items: (PlusTrayItem | false | undefined)[] = [
     {

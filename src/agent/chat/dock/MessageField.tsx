@@ -59,9 +59,9 @@ export function MessageField(props: Props) {
     void chat.send()
   }
   useLineBreak(field, !talk, () => {
-    if (skills.open) skills.pick()
-    else if (enterSends) void chat.send()
-    return skills.open || enterSends
+    if (skills.pick()) return true
+    if (enterSends) void chat.send()
+    return enterSends
   })
   const paste = (event: ClipboardEvent) => {
     const table = pastedTable(event.clipboardData)

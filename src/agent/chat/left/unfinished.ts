@@ -24,6 +24,10 @@ export const unfinishedConversations = (store: KeyValueStore, account: string) =
 export const unfinishedAt = (store: KeyValueStore, account: string, place: ConversationPlace) =>
   unfinishedConversations(store, account).find((other) => isSamePlace(other, place))
 
+/** Whether a computer has yet to hear something in any of them. */
+export const isComputerAwaited = (store: KeyValueStore, account: string, device: string) =>
+  unfinishedConversations(store, account).some(({ host }) => host === device)
+
 export function noteUnfinished(
   store: KeyValueStore,
   account: string,

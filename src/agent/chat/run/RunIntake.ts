@@ -43,8 +43,8 @@ interface IntakeParts {
  * each picture that the screen draws, and dropped as soon as the run is somebody else's.
  */
 export class RunIntake {
-  /** The computer has the message that began the turn: it did more than to end it. */
-  hasProgress = false
+  /** The computer has the message that began the turn, for the assistant has begun. */
+  hasMessage = false
   /** Why the computer ended the run, in its own words; empty when somebody stopped it. */
   failure: string | undefined
   #batch: AgentStreamEvent[] = []
@@ -68,7 +68,7 @@ export class RunIntake {
     this.parts.run.hear(this.owner)
     const event = readStreamEvent(value)
     const isProgress = isRunProgressEvent(value)
-    if (!isRunEnd(value)) this.hasProgress = true
+    if (isProgress && !isRunEnd(value)) this.hasMessage = true
     if (isProgress && this.isWanted) this.parts.news.progress()
     if (!event) return undefined
     switch (event.type) {
@@ -84,7 +84,7 @@ export class RunIntake {
         break
       case 'done':
         // Where the call itself fails, a notice tells it.
-        if (this.failure && this.hasProgress && this.isWanted) this.parts.news.replied(tr(this.failure))
+        if (this.failure && this.hasMessage && this.isWanted) this.parts.news.replied(tr(this.failure))
         break
       case 'ask-ping':
       case 'ask-answered':

@@ -196,11 +196,6 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
       if (!pendingStillShown(entry, find(entry))) this.retire(entry.id)
   }
 
-  /** Nothing runs any more: what began a turn is in the history, or went with it. */
-  retireBegun() {
-    for (const { id } of this.begun) this.retire(id)
-  }
-
   #holds = (id: string) => this.#stored.some((entry) => entry.id === id)
 
   #isShown = (id: string) => this.snapshot().items.some((entry) => entry.id === id)

@@ -169,7 +169,7 @@ export class QueueActions {
   }
 
   async #takeBack(id: string) {
-    const { history, localQueue, hostQueue, pending, news } = this.parts
+    const { history, run, localQueue, hostQueue, pending, news } = this.parts
     const find = () => pending.snapshot().items.find((message) => message.id === id)
     const waiting = find()
     if (!waiting) return
@@ -177,14 +177,32 @@ export class QueueActions {
       () => true,
       () => false,
     )
-    const isGone = isCancelled && (await history.holds(waiting)) === false
+    let arrival = isCancelled ? await history.holds(waiting) : undefined
+    // The turn that runs may be the message's own: only its end tells.
+    while (isCancelled && arrival === undefined && run.running) {
+      await this.#runEnds()
+      arrival = await history.holds(waiting)
+    }
     const sent = find()
-    if (isGone && sent) {
+    if (arrival === false && sent) {
+      // What the computer held back isn't let go by a correction.
+      if (hostQueue.snapshot().drain?.drainPaused) localQueue.hold()
       localQueue.addFirst(id, inputOfEntry(sent))
       pending.take(id)
       pending.retire(id)
     }
     news.hostQueueChanged()
+  }
+
+  #runEnds() {
+    const { run } = this.parts
+    return new Promise<void>((resolve) => {
+      const unfollow = run.subscribe(() => {
+        if (run.running) return
+        unfollow()
+        resolve()
+      })
+    })
   }
 
   /** Changes a waiting message to what the user has written; its quote and attachments stay. What fails stays open. */

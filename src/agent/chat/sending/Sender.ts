@@ -221,7 +221,7 @@ export class Sender {
     const { id } = entry
     // The same run each time, so that whoever looks for the message knows it.
     const runId = entry.runId ?? newId()
-    let latest: TurnMessage = { ...entry, ...transcript.end, runId, wasTried: true }
+    let latest: TurnMessage = { ...entry, ...(!edit && transcript.end), runId, wasTried: true }
     let isStored = false
     const tellStored = () => {
       if (!isStored) stored?.()
@@ -246,7 +246,8 @@ export class Sender {
       // Another window may be about to send it.
       wasElsewhere = pending.isElsewhere(id)
       pending.take(id)
-      if (!sent.isStopped) void pending.keep({ ...sent, isStopped: true }, { optimistic: true })
+      if (!sent.isStopped)
+        void pending.keep({ ...sent, state: 'unknown', isStopped: true }, { optimistic: true })
     }
     const prepare: TurnOptions['prepare'] = async (input, isWanted) => {
       const ready = await preparation.prepare(id, input, isWanted).catch((error) => {

@@ -7,7 +7,7 @@ import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { PendingUserMessage, UserInput } from '../model.ts'
 import { applyDeliveryEvent, type RunIntake } from '../run/RunIntake.ts'
 import type { RunOwner, RunStore } from '../run/RunStore.ts'
-import type { HandoverEvent } from '../run/streamEvents.ts'
+import { type HandoverEvent, isRunEnd } from '../run/streamEvents.ts'
 import type { HistorySync } from '../sync/HistorySync.ts'
 import type { Arrival, HostHistory, SoughtMessage } from '../sync/HostHistory.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
@@ -15,6 +15,19 @@ import { Outdated, Task, unlessOutdated } from '../waits.ts'
 import { isSessionGoingAway } from './deliverPending.ts'
 import { MayNotLeave } from './enclosures/MayNotLeave.ts'
 import { hasContent, inputOfEntry, messageOf } from './userInput.ts'
+
+/*
+ * What is known of the message that begins a turn:
+ *
+ * | the computer …                           | `isHeard` | `hasMessage` | proves                                      |
+ * |------------------------------------------|-----------|--------------|---------------------------------------------|
+ * | says nothing                             |           |              | nothing: it is asked after some seconds     |
+ * | names the run when asked                 | yes       |              | it is at work, but may not keep the message |
+ * | waits, deliberates, or ends the turn     | yes       |              | the same: its end is followed by a look     |
+ * | tells what the assistant does, or queues | yes       | yes          | it has the message                          |
+ *
+ * A line that breaks before `hasMessage` proves nothing either: the computer is asked once it is back.
+ */
 
 /**
  * "taken": the computer has the message, and this is settled. "goes on": it has it, but the history doesn't show it yet.
@@ -151,10 +164,9 @@ export class TurnRunner {
 
     const onEvent = (event: unknown) => {
       const { isHeard } = owner
-      const wasTaken = intake.hasProgress
       const own = intake.take(event)
       if (own?.type === 'queued' || own?.type === 'inserted') this.#handOver(own, turn)
-      else if (intake.hasProgress && !wasTaken) this.#arrives(turn)
+      else if (!isHeard && !isRunEnd(event)) this.#arrives(turn)
       if (!isHeard) news.heard()
     }
     const play = async () => {
@@ -196,7 +208,7 @@ export class TurnRunner {
     const stopped = new Promise<never>((_, reject) => {
       unfollow = run.subscribe(() => {
         if (turn.task.isWanted()) return
-        if (run.stoppedRunIds.has(owner.runId) && !owner.isHeard) turn.options.stopped?.()
+        if (run.stoppedRunIds.has(owner.runId) && !turn.intake.hasMessage) turn.options.stopped?.()
         if (!turn.hasLeft) reject(new Outdated())
       })
     })
@@ -229,7 +241,7 @@ export class TurnRunner {
   /** The link went away before the computer said anything: it is asked as soon as it can be. */
   async #askOnceBack(turn: Turn, error: unknown): Promise<Arrival | false> {
     const { binding, clock, isOpen } = this.parts
-    if (!isLinkDownError(error) || !turn.hasLeft || turn.intake.hasProgress) throw error
+    if (!isLinkDownError(error) || !turn.hasLeft || turn.intake.hasMessage) throw error
     turn.isCut = true
     while (isOpen()) {
       const arrival = binding.reach === 'there' ? await this.#find(turn) : undefined
@@ -240,9 +252,8 @@ export class TurnRunner {
     throw error
   }
 
-  #arrives({ message: { id, runId }, input, options: { edit, taken }, intake }: Turn) {
+  #arrives({ message: { id, runId }, input, options: { edit, taken } }: Turn) {
     const { run, transcript, news } = this.parts
-    intake.hasProgress = true
     transcript.revise((messages) => withArrived(messages, id, !edit && !input.audio))
     taken?.()
     if (run.stoppedRunIds.has(runId)) news.begunAfterStop(runId)
@@ -267,7 +278,7 @@ export class TurnRunner {
     const { message, task, intake } = turn
     const { id } = message
     const isLost = failure !== undefined && isLinkDownError(failure.error)
-    let isTaken = intake.hasProgress || !failure
+    let isTaken = intake.hasMessage || !failure
     if (!isOpen()) return isTaken ? 'taken' : 'unknown'
     if (isLost && !isTaken) return this.#lose(turn)
     if (failure?.error instanceof MayNotLeave) {
@@ -293,10 +304,10 @@ export class TurnRunner {
       transcript.settle(id)
       const read = await unlessOutdated(() => this.parts.sync.finishRun('run-finish', task))
       // A turn that ended before it began is nowhere but in the history, if at all.
-      if (read && !intake.hasProgress) isTaken = false
+      if (read && !intake.hasMessage) isTaken = false
       if (task.isWanted()) run.end()
       if (!read && isTaken) return 'goes on'
-    } else if (!intake.hasProgress && !(failure?.error instanceof Outdated)) {
+    } else if (!intake.hasMessage && !(failure?.error instanceof Outdated)) {
       // Stopped before it showed a sign of life, and yet the computer may have it.
       const arrival = await this.#find(turn)
       if (arrival === undefined && !turn.options.edit) {

@@ -106,6 +106,69 @@ test('a message that is rewritten comes back from the computer, which might send
   expect(chat.pending.snapshot().items).toMatchObject([{ id: two }])
 })
 
+/** "first" and "second" wait on a computer that was busy with something else when they were sent. */
+async function behindAnotherTurn() {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  const waiting = queueOn(computer)
+  chat.draft.write('first')
+  void chat.send()
+  await clock.advance(0)
+  const [run] = computer.runs
+  const id = String(run?.params.clientMessageId)
+  computer.runId = 'r1'
+  waiting.add(id)
+  computer.answers['agent.deliveryStatus'] = () => ({ state: 'unknown' })
+  run?.emit({ type: 'queued', id }, { type: 'done' })
+  run?.end()
+  await clock.advance(2000)
+  const endTurn = async () => {
+    computer.runId = undefined
+    computer.write(said('a1', 'Done', 'assistant'))
+    for (const stream of [...computer.subscriptions]) {
+      stream.emit({ type: 'done' })
+      stream.end()
+    }
+    computer.notify('run')
+    await clock.advance(5000)
+  }
+  const prompts = () => computer.runs.map(({ params }) => params.prompt)
+  return { chat, computer, clock, id, waiting, endTurn, prompts }
+}
+
+test('a message that the computer queued behind another turn leaves by itself after that, as it was corrected', async () => {
+  const { chat, clock, id, endTurn, prompts } = await behindAnotherTurn()
+  chat.edits.keep(id, { text: 'better' })
+  void chat.keepQueuedHere(id)
+  await clock.advance(3000)
+  void chat.saveQueuedEdit(id)
+  await clock.advance(3000)
+  expect([chat.edits.get(id), prompts()]).toEqual([{ text: 'better', state: 'sent' }, []])
+  await endTurn()
+  expect([chat.edits.has(id), prompts()]).toEqual([false, ['better']])
+})
+
+test('what the computer holds back stays so, though one of it is corrected', async () => {
+  const { chat, computer, clock, id, waiting, endTurn, prompts } = await behindAnotherTurn()
+  waiting.add('second')
+  computer.answers['queue.list'] = () => ({
+    items: [...waiting].map((id) => ({ id, text: 'as it was' })),
+    drainPaused: true,
+    drainVersion: 2,
+  })
+  await endTurn()
+  computer.notify('queue')
+  await clock.advance(1000)
+  chat.edits.keep(id, { text: 'better' })
+  void chat.keepQueuedHere(id)
+  await clock.advance(3000)
+  void chat.saveQueuedEdit(id)
+  await clock.advance(5000)
+  expect([prompts(), [...waiting]]).toEqual([[], ['second']])
+  expect(chat.localQueue.snapshot()).toMatchObject({ held: true, entries: [{ id, text: 'better' }] })
+})
+
 test('a message that is corrected before it is back leaves as it was corrected, and isn’t open meanwhile', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

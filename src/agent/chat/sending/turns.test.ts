@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import { visibleText } from '#shared/transcript/sessionMessages.ts'
+import { plain } from '../testAssistant.ts'
 import { said, TestPhone } from '../testComputer.ts'
+import { TestPhoneInUse } from '../testPhoneInUse.ts'
 
 const image = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' } as const
 const priced = { id: 'm1', label: 'One', creditsPerToken: 2 }
@@ -138,6 +140,42 @@ test.each<[string, object[], string | undefined]>([
   expect(chat.draft.snapshot().text).toBe('hello')
   expect(chat.notices.snapshot().run).toBe(reason)
   expect(chat.transcript.snapshot().messages.map(visibleText)).toEqual(['earlier'])
+})
+
+test('what another process keeps the computer from storing comes back with the reason', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(0)
+  computer.runs[0]?.emit({ type: 'lease-wait' }, { type: 'error', message: 'in use' }, { type: 'done' })
+  computer.runs[0]?.end()
+  await clock.advance(20)
+  expect([chat.draft.snapshot().text, chat.notices.snapshot().run]).toEqual(['hello', 'in use'])
+})
+
+test.each([
+  ['', false],
+  [', and after a return', true],
+])('words that are stopped while the assistant still thinks come back%s', async (_, returns) => {
+  const phone = new TestPhoneInUse({ ...plain, thinksMs: 20_000 })
+  const { computer, clock, assistant } = phone
+  computer.write(said('m1', 'earlier'))
+  const window = phone.start()
+  let chat = await window.show()
+  chat.draft.write('hello')
+  void chat.send()
+  await clock.advance(8000)
+  if (returns) {
+    window.leave()
+    await clock.advance(1000)
+    chat = await window.show()
+    await clock.advance(1000)
+  }
+  void chat.stop()
+  await clock.advance(5000)
+  expect([chat.draft.snapshot().text, assistant.heard]).toEqual(['hello', ['earlier']])
 })
 
 test('what was said before the history was read is not taken for the new message', async () => {

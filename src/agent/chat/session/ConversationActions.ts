@@ -20,6 +20,7 @@ const longNoteMs = 6000
 const helpMs = 10_000
 const compactingMs = 120_000
 const recycle = '♻️ '
+const stopsLater = '电脑没连上，连上后就停下'
 
 interface ActionParts {
   binding: ConversationBinding
@@ -73,20 +74,26 @@ export class ConversationActions {
   async abort(runId: string, holdQueue: boolean) {
     const { binding, run, hostQueue, notices, isOpen, news } = this.parts
     const hadQueue = hostQueue.snapshot().items.length > 0
+    const wasThere = binding.reach === 'there'
     if (runId) this.stops.begin(runId)
+    // Without a line the order itself takes long to fail.
+    if (runId && !wasThere) notices.screen(tr(stopsLater), longNoteMs)
     try {
       const request = { ...(runId && { runId }), sessionId: binding.id, world: binding.world, holdQueue }
       const state = parseQueueDrainState(await binding.hostCommand('agent.abort', request))
       this.stops.settle(runId)
       if (!isOpen()) return
+      if (notices.snapshot().screen === tr(stopsLater)) notices.screen(undefined)
       if (state) hostQueue.takeDrainState(state)
       else if (holdQueue && (hadQueue || hostQueue.snapshot().items.length > 0)) {
         notices.screen(tr('这台电脑版本旧，停止后排队的会接着跑'), longNoteMs)
       }
     } catch (error) {
       const isUnheard = isLinkDownError(error) || binding.reach !== 'there'
-      if (runId && isUnheard) this.stops.fail(runId)
-      else {
+      if (runId && isUnheard) {
+        this.stops.fail(runId)
+        if (wasThere && isOpen()) notices.screen(tr(stopsLater), longNoteMs)
+      } else {
         this.stops.settle(runId)
         run.stoppedRunIds.delete(runId)
         if (isOpen()) notices.screen(tr(errorMessage(error)))

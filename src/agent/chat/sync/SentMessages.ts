@@ -40,6 +40,14 @@ export class SentMessages {
     })
   }
 
+  /** Whether a message that began a turn surely isn't there: nobody else has said anything since. */
+  isMissingIn(messages: readonly SessionMessage[], sent: PendingUserMessage) {
+    const place = messages.findIndex(({ id }) => id === sent.after)
+    const mayBeIts = ({ id, role, runStop }: SessionMessage) =>
+      role === 'user' && !runStop && !this.#owners.has(id)
+    return place >= 0 && !messages.slice(place + 1).some(mayBeIts)
+  }
+
   /** Whether a message says what this phone has sent, and isn't another one of it. */
   isSame({ id, text, imageCount }: Said, sent: PendingUserMessage) {
     if (id === sent.id) return true
