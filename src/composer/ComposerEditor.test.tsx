@@ -11,6 +11,7 @@ import {
   getComposerSelection,
   getComposerText,
   setComposerCaret,
+  writeOn,
 } from './composerText.ts'
 import { preventButtonFocusSteal } from './preventButtonFocusSteal.ts'
 
@@ -72,6 +73,33 @@ test.each(editors)('%s: a text that is put in is written on at its end', async (
   await userEvent.keyboard('吗')
   expect(getComposerText(field.element() as HTMLElement)).toBe('你好吗')
 })
+
+test.each(editors)(
+  '%s: whoever writes on does so behind the last word, or where they have left the caret',
+  async (_, Editor) => {
+    const screen = await render(<Composer Editor={Editor} text={`${'一\n'.repeat(9)}二`} />)
+    const field = screen.getByRole('textbox').element() as HTMLElement
+    const typed = async (text: string) => {
+      await userEvent.keyboard(text)
+      return getComposerText(field).replaceAll('一\n', '')
+    }
+    writeOn(field)
+    expect(field.scrollHeight - field.clientHeight - field.scrollTop).toBeLessThan(1)
+    expect(await typed('三')).toBe('二三')
+    await userEvent.keyboard('{ArrowLeft}')
+    field.blur()
+    document.getSelection()!.selectAllChildren(screen.getByRole('button', { name: '清空' }).element())
+    writeOn(field)
+    expect(await typed('和')).toBe('二和三')
+    writeOn(field)
+    expect(await typed('四')).toBe('二和四三')
+
+    field.blur()
+    await screen.getByRole('button', { name: '填入' }).click()
+    field.focus()
+    expect(await typed('吗')).toBe('你好吗')
+  },
+)
 
 test.each(editors)(
   '%s: it grows and shrinks with its text, up to 140 px, then scrolls with its end in view',

@@ -2,12 +2,12 @@ import { type DOMAttributes, type RefObject, useEffect, useEffectEvent, useLayou
 import { useTr } from '#i18n/locale.ts'
 import { isAndroid } from '#platform/native.ts'
 import styles from './ComposerEditor.module.css'
-import { type ComposerField, getComposerText, setComposerCaret } from './composerText.ts'
+import { type ComposerField, getComposerText, leaveCaret, setComposerCaret, writeOn } from './composerText.ts'
 import { copyWithoutPaperclip, keepPaperclip } from './paperclip.ts'
 
 type Handlers = Pick<
   DOMAttributes<HTMLElement>,
-  'onKeyDown' | 'onPaste' | 'onFocus' | 'onBlur' | 'onCompositionStart' | 'onCompositionEnd'
+  'onKeyDown' | 'onPaste' | 'onFocus' | 'onCompositionStart' | 'onCompositionEnd'
 >
 
 export interface ComposerEditorProps extends Handlers {
@@ -33,9 +33,10 @@ export function ComposerEditor(props: ComposerEditorProps) {
   const { disabled, inputRef } = props
   useLayoutEffect(() => {
     const field = inputRef.current
-    if (!disabled || document.activeElement !== field) return
+    if (!disabled || !field || document.activeElement !== field) return
+    leaveCaret(field)
     return () => {
-      if (document.activeElement === document.body) field?.focus({ preventScroll: true })
+      if (document.activeElement === document.body) writeOn(field)
     }
   }, [disabled, inputRef])
   return isAndroid ? <EditableBlock {...props} /> : <TextArea {...props} />
@@ -51,6 +52,7 @@ function TextArea({ inputRef, attached, label, onDraft, onSelect, ...rest }: Com
       className={styles.field}
       onChange={(event) => onDraft(event.currentTarget)}
       onSelect={(event) => onSelect?.(event.currentTarget)}
+      onBlur={(event) => leaveCaret(event.currentTarget)}
     />
   )
 }
@@ -108,10 +110,17 @@ export function EditableBlock(props: ComposerEditorProps) {
       // An emptied element keeps a lone line break.
       data-empty={(!hasPaperclip && (value === '' || value === '\n')) || undefined}
       className={styles.field}
+      onFocus={(event) => {
+        // A text that was put in meanwhile has taken the caret with the old one.
+        if (document.getSelection()?.anchorNode === event.currentTarget)
+          setComposerCaret(event.currentTarget, value.length)
+        handlers.onFocus?.(event)
+      }}
       onInput={(event) => {
         keepInStep(event.currentTarget)
         onDraft(event.currentTarget)
       }}
+      onBlur={(event) => leaveCaret(event.currentTarget)}
       onCopy={(event) => copyWithoutPaperclip(event.nativeEvent, event.currentTarget)}
       onCut={(event) => copyWithoutPaperclip(event.nativeEvent, event.currentTarget)}
     />

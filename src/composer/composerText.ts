@@ -92,3 +92,24 @@ export function setComposerCaret(field: ComposerField, offset: number) {
   if (field instanceof HTMLTextAreaElement) field.setSelectionRange(offset, offset)
   else composerTextModel(field).place(offset)
 }
+
+/** Where users have left their carets, and in which text. */
+const leftCarets = new WeakMap<ComposerField, { text: string; caret: number }>()
+
+/** Keeps the place of somebody who leaves the field. */
+export const leaveCaret = (field: ComposerField) =>
+  leftCarets.set(field, { text: getComposerText(field), caret: getComposerSelection(field).end })
+
+/**
+ * Gives the field the focus for somebody to write on: where they have left the caret, or behind the last word if the
+ * text has changed or was never written in. Browsers would begin in front of it.
+ */
+export function writeOn(field: ComposerField | null) {
+  if (!field || document.activeElement === field) return
+  field.focus({ preventScroll: true })
+  const text = getComposerText(field)
+  const left = leftCarets.get(field)
+  const caret = left?.text === text ? left.caret : text.length
+  setComposerCaret(field, caret)
+  if (caret === text.length) field.scrollTop = field.scrollHeight
+}

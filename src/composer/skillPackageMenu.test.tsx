@@ -6,6 +6,7 @@ import type { SkillPackage } from '#shared/hosts/skillPackages.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { ComposerEditor } from './ComposerEditor.tsx'
 import { type ComposerField, getComposerText } from './composerText.ts'
+import { useLineBreak } from './useLineBreak.ts'
 import { useSkillPackageMenu } from './useSkillPackageMenu.tsx'
 
 const pack = (name: string, more: Partial<SkillPackage> = {}): SkillPackage => ({
@@ -14,7 +15,6 @@ const pack = (name: string, more: Partial<SkillPackage> = {}): SkillPackage => (
   description: '',
   insertText: `@${name}`,
   available: true,
-  source: 'local',
   scope: 'private',
   ...more,
 })
@@ -40,6 +40,10 @@ function Composer() {
     scopeKey: 's',
     enabled: true,
     load,
+  })
+  useLineBreak(inputRef, true, () => {
+    if (!menu.pick()) onSend(value)
+    return true
   })
   return (
     <>
@@ -93,6 +97,34 @@ test('a package that stands there already only moves the caret', async () => {
   await expect.element(field).toHaveValue('@documents 新表')
   await userEvent.keyboard('{End}格{Backspace}。')
   await expect.element(field).toHaveValue('@documents 新表。')
+})
+
+/** Some keyboards tell of no key and only put a line break in. */
+const breakLine = async () => {
+  const lineBreak = { inputType: 'insertLineBreak', bubbles: true, cancelable: true }
+  document.activeElement!.dispatchEvent(new InputEvent('beforeinput', lineBreak))
+}
+
+test.each([
+  ['Enter', 'fits no package', () => userEvent.keyboard('{Enter}')],
+  ['a line break', 'fits no package', breakLine],
+  ['Enter', 'has none to choose from', () => userEvent.keyboard('{Enter}')],
+] as const)('%s sends a sentence that %s, once that is known', async (_, why, press) => {
+  let settle = () => {}
+  load.mockReturnValueOnce(
+    new Promise((resolve, reject) => {
+      settle = () =>
+        why === 'fits no package' ? resolve({ errors: [], packages }) : reject(new Error('连接已断开'))
+    }),
+  )
+  const { screen } = await compose()
+  await userEvent.keyboard('@小满帮我看看周报')
+  await press()
+  expect(onSend).not.toHaveBeenCalled()
+  settle()
+  await expect.element(screen.getByText(/没有匹配的技能包|连接已断开/)).toBeVisible()
+  await press()
+  expect(onSend).toHaveBeenCalledWith('@小满帮我看看周报')
 })
 
 test('closed, it stays closed for the same letters', async () => {

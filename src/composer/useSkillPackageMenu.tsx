@@ -35,9 +35,8 @@ interface Options {
 interface SkillPackageMenu {
   /** Stands above the field while the menu is open. */
   panel: ReactNode
-  open: boolean
-  /** Takes the row that Enter would take. */
-  pick: () => void
+  /** Enter in another way: takes the active row, and says whether it was meant for the menu at all. */
+  pick: () => boolean
   /** Sees each key first; true when the composer must leave it alone. */
   onKeyDown: (event: KeyboardEvent, composing: boolean) => boolean
   /** Takes note of where the caret is, after each edit and each change of the selection. */
@@ -97,6 +96,9 @@ export function useSkillPackageMenu(options: Options): SkillPackageMenu {
   const rows = current?.list?.packages.filter(({ name }) => name.toLocaleLowerCase().includes(wanted)) ?? []
   const activeIndex = active.of === place ? Math.min(active.index, Math.max(0, rows.length - 1)) : 0
 
+  /** Words aren't parted in Chinese: what fits no package is a whole sentence, and Enter sends it. */
+  const takesEnter = open && (!current || rows.length > 0)
+
   const dismiss = () => setDismissed(place)
   useBackHandlerWhen(open, () => {
     dismiss()
@@ -122,7 +124,7 @@ export function useSkillPackageMenu(options: Options): SkillPackageMenu {
     const { key, nativeEvent, shiftKey, ctrlKey, metaKey, altKey } = event
     const picks = key === 'Enter' || key === 'Tab'
     if (composing || nativeEvent.isComposing) return picks
-    if (!open) return false
+    if (!open || (key === 'Enter' && !takesEnter)) return false
     if (key === 'Escape') dismiss()
     else if (key === 'ArrowDown') move(1)
     else if (key === 'ArrowUp') move(-1)
@@ -130,6 +132,10 @@ export function useSkillPackageMenu(options: Options): SkillPackageMenu {
     else return false
     event.preventDefault()
     return true
+  }
+  const pick = () => {
+    if (takesEnter) choose(rows[activeIndex])
+    return takesEnter
   }
   const syncSelection = (field: ComposerField) =>
     setSelection({ value: getComposerText(field), ...getComposerSelection(field) })
@@ -145,5 +151,5 @@ export function useSkillPackageMenu(options: Options): SkillPackageMenu {
       onRetry={() => setRetries(retries + 1)}
     />
   )
-  return { panel, open, pick: () => choose(rows[activeIndex]), onKeyDown, syncSelection }
+  return { panel, pick, onKeyDown, syncSelection }
 }

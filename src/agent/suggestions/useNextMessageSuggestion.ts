@@ -1,11 +1,12 @@
 import { type RefObject, useContext, useEffect, useEffectEvent, useState } from 'react'
-import type { ComposerField } from '#composer/composerText.ts'
+import { type ComposerField, writeOn } from '#composer/composerText.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import { isNativeApp } from '#platform/native.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { aiConsentAccepted } from '#shared/account/aiConsent.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -51,11 +52,11 @@ export function useNextMessageSuggestion({ ctl, chat, field, canType }: Options)
   const accept = () => {
     if (!suggestion) return
     chat.draft.write(suggestion)
-    field.current?.focus({ preventScroll: true })
+    writeOn(field.current)
   }
   const takeTab = useEffectEvent((event: KeyboardEvent) => {
     const isPlain = !event.shiftKey && !event.ctrlKey && !event.altKey && !event.metaKey
-    if (event.key !== 'Tab' || !isPlain || event.isComposing) return
+    if (event.key !== 'Tab' || !isPlain || isComposingKey(event)) return
     event.preventDefault()
     accept()
   })

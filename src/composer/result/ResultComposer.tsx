@@ -8,7 +8,7 @@ import { AttachmentShelf } from '../attachments/AttachmentShelf.tsx'
 import type { AttachmentTileItem } from '../attachments/attachmentTiles.ts'
 import { isImageFile, takePastedFiles } from '../attachments/takeFiles.ts'
 import { ComposerCard, ComposerSendButton } from '../ComposerCard.tsx'
-import { type ComposerField, setComposerCaret } from '../composerText.ts'
+import { type ComposerField, setComposerCaret, writeOn } from '../composerText.ts'
 import { preventButtonFocusSteal } from '../preventButtonFocusSteal.ts'
 import { useEnterSends } from '../sendMode.ts'
 import { PlusTray } from '../tray/PlusTray.tsx'
@@ -38,7 +38,7 @@ export function ResultComposer(props: ResultComposerProps) {
   useImperativeHandle(props.editor, () => ({
     focus: (caret) => {
       flushSync(() => setVoiceMode(false))
-      field.current?.focus({ preventScroll: true })
+      writeOn(field.current)
       if (caret !== undefined && field.current) setComposerCaret(field.current, caret)
     },
   }))

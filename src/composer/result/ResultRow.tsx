@@ -5,7 +5,7 @@ import { isBlank } from '#shared/text/whitespace.ts'
 import { AutoGrowField } from '../AutoGrowField.tsx'
 import { ComposerRow, ComposerSendButton, ComposerStopButton } from '../ComposerCard.tsx'
 import { ComposerEditor } from '../ComposerEditor.tsx'
-import { type ComposerField, getComposerSelection, getComposerText } from '../composerText.ts'
+import { type ComposerField, getComposerSelection, getComposerText, writeOn } from '../composerText.ts'
 import { isSendKey } from '../sendMode.ts'
 import { VoiceModeToggle } from '../talk/VoiceModeToggle.tsx'
 import { PlusButton } from '../tray/PlusButton.tsx'
@@ -45,7 +45,7 @@ export function ResultRow(props: Props) {
     if (busy) return
     onTray(false)
     flushSync(() => onVoiceMode(on))
-    if (!on) field.current?.focus({ preventScroll: true })
+    if (!on) writeOn(field.current)
   }
   return (
     <ComposerRow>

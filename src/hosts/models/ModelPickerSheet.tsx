@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'react'
 import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
@@ -118,7 +119,7 @@ export function ModelPickerSheet(props: ModelPickerProps) {
       <div
         className={styles.picker}
         onKeyDownCapture={(event) => {
-          if (event.key !== 'Escape' || !isTyped) return
+          if (event.key !== 'Escape' || isComposingKey(event.nativeEvent) || !isTyped) return
           event.preventDefault()
           endSearch()
         }}

@@ -41,7 +41,7 @@ const heads = { colleague: '同事', friend: '朋友' } as const
 export function MomentAudiencePicker({ mode, initial, onCancel, onDone }: Props) {
   const tr = useTr()
   const { ctl } = useMomentsHost()
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { displayNameOf, distinctionOf } = useContactNameResolver(ctl)
   const { contacts, isComplete, orgs, refresh } = useAudience()
   const [audience, setAudience] = useState(initial)
   const search = useSearchBox()
@@ -120,10 +120,12 @@ export function MomentAudiencePicker({ mode, initial, onCancel, onDone }: Props)
                   key={contact.username}
                   face={<ImAvatar ctl={ctl} username={contact.username} name={name} size={40} />}
                   name={name}
+                  note={distinctionOf(contact.username)}
                   control={
                     <Checkbox
                       round
                       label={name}
+                      about={distinctionOf(contact.username)}
                       checked={inAudience(contact, audience)}
                       disabled={isFixed(contact)}
                       onChange={() => setAudience(toggleAudienceUser(contact, audience, contacts))}

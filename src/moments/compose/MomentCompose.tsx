@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { writeOn } from '#composer/composerText.ts'
 import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { useTr } from '#i18n/locale.ts'
 import { DraftThumb } from '#media/cards/DraftThumb.tsx'
@@ -41,7 +42,7 @@ export function MomentCompose({ onBack, onClose }: Props) {
   const choosing = useOver()
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
-    const timer = setTimeout(() => field.current?.focus(), focusDelayMs)
+    const timer = setTimeout(() => writeOn(field.current), focusDelayMs)
     return () => clearTimeout(timer)
   }, [])
   useLeaveQuestion(true, async () => {

@@ -36,10 +36,10 @@ export function useAudience() {
 export function useVisibilityTexts() {
   const tr = useTr()
   const { ctl } = useMomentsHost()
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { distinctNameOf } = useContactNameResolver(ctl)
   const { orgs } = useOrgDirectory(ctl)
   const orgName = (orgId: string) => orgs.find(({ id }) => id === orgId)?.name ?? orgId
-  const summaryOf = (audience: MomentAudience) => audienceSummary(audience, displayNameOf, orgName, tr)
+  const summaryOf = (audience: MomentAudience) => audienceSummary(audience, distinctNameOf, orgName, tr)
   return {
     summaryOf,
     labelOf: (visibility: MomentVisibility, audience: MomentAudience) =>

@@ -1,4 +1,5 @@
 import { type Ref, useEffect, useRef } from 'react'
+import { writeOn } from '#composer/composerText.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { EditorHandle } from '../editor/editorProps.ts'
 import { NotebookEditor } from '../editor/NotebookEditor.tsx'
@@ -28,7 +29,7 @@ export function NotePaper({ desk, note, editor, barPlace, isSource, onUndoChange
   const { draft, stored, loads, isBusy, isAddingPicture } = useStore(note)
   const title = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
-    if (!note.snapshot().stored) title.current?.focus({ preventScroll: true })
+    if (!note.snapshot().stored) writeOn(title.current)
   }, [note])
   if (!draft) return null
 

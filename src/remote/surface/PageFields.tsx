@@ -1,5 +1,6 @@
 import { type FormEvent, type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { isComposingKey } from '#ui/composingKey.ts'
 import styles from './BrowserDirectSurface.module.css'
 import type { BrowserInputTarget } from './browserFrame.ts'
 import { type EditInput, type PageKey, pageKeys } from './browserInput.ts'
@@ -32,7 +33,7 @@ export function PageFields({ targets, fields, onEdit }: Props) {
   const press = (targetId: string, event: KeyboardEvent) => {
     const key = pageKeys.find((key) => key === event.key)
     composed.current = ''
-    if (!key || event.nativeEvent.isComposing) return
+    if (!key || isComposingKey(event.nativeEvent)) return
     event.preventDefault()
     onEdit({ type: 'edit', targetId, action: 'key', key })
   }

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { RemoteDesktopOverlay } from '#remote/desktop/entry/RemoteDesktopOverlay.tsx'
 import { dispatchBack } from '#ui/layers/back.ts'
-import { composers } from './testComposers.tsx'
+import { composers, halfWritten } from './testComposers.tsx'
 import { button, nameOf, take, textOf } from './testControls.ts'
 import { nothing, workbench } from './testRooms.tsx'
 import { here, line, show } from './testShow.tsx'
@@ -27,6 +27,25 @@ test.each(Object.entries(composers))('%s keeps the keyboard up', async (_, compo
     .toBe(after ?? field)
   await unmount()
 })
+
+test.each(Object.entries(halfWritten))(
+  'whoever comes back to %s writes on behind the last word',
+  async (_, { detour, field, open, steps }) => {
+    line.letGo()
+    const draw = await open(here)
+    let { unmount } = await show(draw)
+    await take([...steps, [field, '今天见']])
+    if (!detour) {
+      await unmount()
+      ;({ unmount } = await show(draw))
+    }
+    await take(detour ?? steps)
+    await expect.poll(() => textOf(document.activeElement!)).toBe('今天见')
+    await userEvent.keyboard('好吗')
+    expect(textOf(document.activeElement!)).toBe('今天见好吗')
+    await unmount()
+  },
+)
 
 test('the header of a workbench keeps clear of the phone’s status bar', async () => {
   const { style } = document.documentElement

@@ -37,3 +37,26 @@ export const composers: Record<string, Composer> = {
     press: '发送',
   },
 }
+
+interface HalfWritten extends Pick<Composer, 'open' | 'steps' | 'field'> {
+  /** What leads away from the text and back to it; without that, the screen goes and is opened anew. */
+  detour?: readonly Step[]
+}
+
+const talking = ['切换到语音', '切换到键盘']
+
+export const halfWritten: Record<string, HalfWritten> = {
+  'an assistant, after talking': { ...composers['a conversation with an assistant']!, detour: talking },
+  'a chat, after talking': { ...composers['a chat']!, detour: talking },
+  'a chat, after an emoji': {
+    ...composers['a chat']!,
+    detour: ['切换到语音', '表情', '切换到键盘'],
+  },
+  'a comment on a result, after talking': { ...composers['a comment on a result']!, detour: talking },
+  'a note to a task, folded meanwhile': {
+    ...composers['a note to a task']!,
+    detour: ['收起', '继续编辑'],
+  },
+  'a message of code': { open: chatTab, steps: [/^徒步/, '更多', '代码块'], field: '粘贴或输入代码' },
+  'a moment': { open: chatTab, steps: [/^朋友圈/, '添加', '发朋友圈'], field: '这一刻的想法' },
+}

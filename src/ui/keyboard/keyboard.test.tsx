@@ -78,6 +78,22 @@ test('the root element and the state follow the keyboard, and a field left behin
   expect(getKeyboardState()).toEqual({ open: false, liveHeight: 0, rememberedHeight: 260 })
 })
 
+test('who turns or unfolds the phone while typing stays in the field, until the keyboard is put away', async () => {
+  const viewport = fakeViewport()
+  undo.push(trackKeyboardViewport(viewport))
+  const screen = await render(<input aria-label="群名" />)
+  const field = screen.getByLabelText('群名').element() as HTMLInputElement
+  field.focus()
+  viewport.resize(300)
+  viewport.width *= 2
+  viewport.resize(0)
+  expect(document.activeElement).toBe(field)
+  viewport.resize(200)
+  expect(getKeyboardState().open).toBe(true)
+  viewport.resize(0)
+  expect(document.activeElement).toBe(document.body)
+})
+
 test.each([
   ['the keyboard', 0, 308],
   ['a button that sticks above the keyboard', 'calc(80px + var(--kb))', 388],

@@ -59,7 +59,8 @@ export function trackKeyboardViewport(
     const { next, scrollToTop, unsettled } = viewportStep(last, read(viewport!, clock.now()))
     cancelSettling()
     if (scrollToTop) window.scrollTo(0, 0)
-    blurOnKeyboardClose(last.open, next.open, document.activeElement)
+    // A phone that is turned or unfolded shows another height, too, and somebody types on.
+    if (next.width === last.width) blurOnKeyboardClose(last.open, next.open, document.activeElement)
     root.classList.toggle('kb-up', next.open)
     if (next.cover !== last.cover) root.style.setProperty('--kb', `${next.cover}px`)
     if (unsettled) cancelSettling = clock.after(settlingMs, () => publish(settle(tracked)))

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId } from 'react'
+import { type ComponentProps, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
 import styles from './Field.module.css'
 import { FieldNote, RequiredMark } from './Field.tsx'
 import { useFormWaits } from './FormFields.tsx'
@@ -63,6 +63,12 @@ export function TextArea(props: TextAreaProps) {
   const { label, labelHidden, value, onChange, hint, error, rows = 2, ...rest } = props
   const id = useId()
   const waits = useFormWaits()
+  const lines = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    // Browsers begin in front of the text.
+    const field = rest.autoFocus && lines.current!.querySelector('textarea')
+    if (field) field.setSelectionRange(field.value.length, field.value.length)
+  }, [])
   return (
     <div className={styles.field}>
       {!labelHidden && (
@@ -71,7 +77,7 @@ export function TextArea(props: TextAreaProps) {
         </label>
       )}
       <div className={styles.box}>
-        <div className={styles.lines} data-text={value}>
+        <div ref={lines} className={styles.lines} data-text={value}>
           <textarea
             {...rest}
             {...described(id, props)}

@@ -31,7 +31,10 @@ export function taskWriteError(error: unknown, tr: WorkbenchTranslate) {
 
 const mayPrecede = /[\s,，。；;：:、!！?？(（[【「『"']$/
 
-/** The members whom a text names after an "@", in its order, by the user's own name for them or by one that others know. */
+/**
+ * The members whom a text names after an "@", in its order, by the user's own name for them or by one that others know.
+ * A name that two of them bear means neither.
+ */
 export function parseTaskMentions(text: string, candidates: readonly GroupRosterEntry[]) {
   const byLength = candidates
     .flatMap((member) =>
@@ -48,8 +51,8 @@ export function parseTaskMentions(text: string, candidates: readonly GroupRoster
     // Of two names that begin alike the longer one is meant.
     const named = byLength.filter(({ name }) => text.startsWith(name, at + 1))
     const longest = named.filter(({ name }) => name.length === named[0]!.name.length)
-    const next = longest.find(({ member }) => !found.includes(member))
-    if (next) found.push(next.member)
+    const [only, ...others] = new Set(longest.map(({ member }) => member))
+    if (only && others.length === 0 && !found.includes(only)) found.push(only)
   }
   return found.map(({ kind, id, name }) => ({ kind, id, name }))
 }

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react'
 import { PermissionSheet } from '#attention/answer/PermissionSheet.tsx'
 import { QuestionsSheet } from '#attention/answer/QuestionsSheet.tsx'
-import type { ComposerField } from '#composer/composerText.ts'
+import { type ComposerField, writeOn } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
 import { announce } from '#ui/announce.ts'
 import { useBackHandler } from '#ui/layers/back.ts'
@@ -34,7 +34,7 @@ function Ask({ run, field, request }: Props & { request: ClaudeRequest }) {
 
   const answer = (allow: boolean, denyMessage?: string) => {
     // Whoever answers by key goes on in the composer.
-    if (document.activeElement?.matches('button:focus-visible')) field.current?.focus({ preventScroll: true })
+    if (document.activeElement?.matches('button:focus-visible')) writeOn(field.current)
     void run.answer(allow, denyMessage)
   }
   const refuse = () => answer(false, isQuestion ? unansweredText : undefined)

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { ConversationFrame } from '#agent/chat/ConversationFrame.tsx'
 import { ChatCtlContext } from '#agent/render/contexts.ts'
-import type { ComposerField } from '#composer/composerText.ts'
+import { type ComposerField, writeOn } from '#composer/composerText.ts'
 import { FileBrowserPage } from '#hosts/folders/FileBrowserPage.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -80,7 +80,7 @@ export function ClaudeChat({ ctl, host, sessionId, listed, initialCwd, onBack, o
     const { draft } = chat.outbox.snapshot()
     draft.write(withBackgroundTaskPrompt(draft.snapshot().text))
     flushSync(close)
-    field.current?.focus({ preventScroll: true })
+    writeOn(field.current)
   }
   const folder = lastFolderName(cwd) ?? cwd
   const runtime = session ?? listed ?? chosen

@@ -1,3 +1,4 @@
+import { writeOn } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
@@ -71,7 +72,7 @@ function Face({ task: { colleagueId, name } }: { task: AgentTaskStatus }) {
   const press = useTapLongPress({
     tap: () => id && visit.layers.show({ kind: 'colleague', colleagueId: id }),
     long: () => mention(visit, name),
-    afterLong: () => visit.field.current?.focus({ preventScroll: true }),
+    afterLong: () => writeOn(visit.field.current),
   })
   return (
     <button type="button" className={styles.face} aria-label={name} {...press}>

@@ -193,7 +193,7 @@ interface MembersProps {
 function Members({ isBot, members, store }: MembersProps) {
   const tr = useTr()
   const { ctl } = useIm()
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { displayNameOf, distinctNameOf } = useContactNameResolver(ctl)
   const granting = useOver<string>()
   return (
     <>
@@ -213,7 +213,7 @@ function Members({ isBot, members, store }: MembersProps) {
           return (
             member && (
               <MentionGrantDialog
-                name={member.agent ? member.username : displayNameOf(member.username)}
+                name={member.agent ? member.username : distinctNameOf(member.username)}
                 policy={member.policy}
                 quota={member.quota}
                 onChange={(grant) => void store.setMemberGrant(key, grant)}

@@ -16,7 +16,7 @@ const faceSize = 32
 export function MentionRosterRow({ member, onOpen }: { member: CardMember; onOpen: () => void }) {
   const tr = useTr()
   const { ctl } = useIm()
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { displayNameOf, distinctionOf } = useContactNameResolver(ctl)
   const { agent, colleagueId, kind, username } = member
   const avatar = useColleagueAvatar(agent ? colleagueId : undefined)
   const name = agent ? username : displayNameOf(username)
@@ -43,6 +43,7 @@ export function MentionRosterRow({ member, onOpen }: { member: CardMember; onOpe
           {agent ? <AgentBadge /> : mark && <Tag tone="bare">{tr(mark)}</Tag>}
         </span>
       }
+      note={!agent && distinctionOf(username)}
       value={mentionGrantLabel(member, tr)}
       onClick={onOpen}
     />

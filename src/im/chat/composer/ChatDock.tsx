@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useFileDrop } from '#composer/attachments/useFileDrop.ts'
 import { ComposerCard, ComposerRow, ComposerSendButton } from '#composer/ComposerCard.tsx'
+import { writeOn } from '#composer/composerText.ts'
 import { useMentions } from '#composer/mentions/useMentions.tsx'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { useEnterSends } from '#composer/sendMode.ts'
@@ -106,7 +107,7 @@ export function ChatDock({ above, children }: Props) {
     if (isReplaced) drawer.close()
   }, [drawer, isReplaced])
 
-  const focusField = () => visit.field.current?.focus({ preventScroll: true })
+  const focusField = () => writeOn(visit.field.current)
   const closeTray = () => setIsTrayOpen(false)
   const send = () => void submitComposer(messaging, visit.conv)
   const talk = (on: boolean) => {

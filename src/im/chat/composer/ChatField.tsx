@@ -41,9 +41,9 @@ export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
   const enterSends = useEnterSends()
   const composition = useComposition()
   useLineBreak(visit.field, true, () => {
-    if (skills.open) skills.pick()
-    else if (enterSends) onSend()
-    return skills.open || enterSends
+    if (skills.pick()) return true
+    if (enterSends) onSend()
+    return enterSends
   })
 
   /** Whoever was blocked isn't to see that the user is there. */

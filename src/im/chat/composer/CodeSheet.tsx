@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { writeOn } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
 import { isMarkdownFormat } from '#shared/im/codeMessages.ts'
 import { newChatWith } from '#shared/im/conversationIds.ts'
@@ -91,5 +92,4 @@ export function CodeSheet({ language, onClose }: Props) {
 }
 
 /** After the sheet has taken the focus. */
-const focusOnce = (field: HTMLTextAreaElement | null) =>
-  void (field && queueMicrotask(() => field.focus({ preventScroll: true })))
+const focusOnce = (field: HTMLTextAreaElement | null) => queueMicrotask(() => writeOn(field))

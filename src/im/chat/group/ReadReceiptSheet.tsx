@@ -29,7 +29,7 @@ export function ReadReceiptSheet({ layer: { message }, onClose }: LayerProps<'re
   const tr = useTr()
   const locale = useLocale()
   const { ctl, messaging } = useIm()
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { displayNameOf, distinctionOf } = useContactNameResolver(ctl)
   const { group } = useGroup()
   const reads = messaging.reads.of(group.conv)
   const { receipts } = useStore(reads)
@@ -94,6 +94,7 @@ export function ReadReceiptSheet({ layer: { message }, onClose }: LayerProps<'re
             key={username}
             face={<ImAvatar ctl={ctl} username={username} name={label} size={40} />}
             name={label}
+            note={distinctionOf(username)}
           />
         ))}
         {rows.length > count && (

@@ -131,12 +131,12 @@ function Reminded({ draft, gone }: { draft: TodoDraft; gone: readonly string[] }
   const tr = useTr()
   const nameOf = useReminded()
   const { ctl, messaging } = useIm()
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { distinctNameOf } = useContactNameResolver(ctl)
   const { info } = useGroup()
   const { remind } = useStore(draft)
   const search = useSearchBox()
   const people = (info?.members ?? []).map(({ username }) => {
-    const name = displayNameOf(username)
+    const name = distinctNameOf(username)
     const isMe = sameAccount(username, messaging.signIn.me)
     return { key: username, label: isMe ? `${name} (${tr('我')})` : name }
   })

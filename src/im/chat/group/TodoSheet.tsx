@@ -84,7 +84,11 @@ function TodoRow({ todo, now, place }: { todo: GroupTodo; now: number; place: nu
   }
   const tick = async (isDone: boolean) => {
     const isLast = isDone && repeat !== ''
-    const question = { title: text, message: tr('这是重复的待办，完成后不再提醒。'), confirmText: tr('标记完成') }
+    const question = {
+      title: text,
+      message: tr('这是重复的待办，完成后不再提醒。'),
+      confirmText: tr('标记完成'),
+    }
     if (!isLast || (await confirm(question))) await run(isDone ? 'done' : 'open', todos.setDone(id, isDone))
   }
   return (

@@ -68,16 +68,13 @@ function sectionsToAdd(sources: MemberSources): MemberPickSection[] {
     {
       title: tr('好友 / 同企业'),
       items: memberCandidates(me, friends, orgs, [...members, ...bots]).map((username) => {
-        const { deptName, jobTitle, orgName, realName } = identities.get(normalizeAccount(username)) ?? {}
+        const { deptName, hasDouble, jobTitle, orgName, realName } =
+          identities.get(normalizeAccount(username)) ?? {}
         const name = names.displayNameOf(username)
         return {
           key: `h:${username}`,
           name,
-          sub:
-            [deptName, jobTitle].filter(Boolean).join(' · ') ||
-            orgName ||
-            names.subtitleOf(username) ||
-            tr('好友'),
+          sub: (!deptName && !jobTitle && !hasDouble && orgName) || names.subtitleOf(username) || tr('好友'),
           names: [username, name, realName],
           literal: [deptName, jobTitle, orgName],
           avatar: <ImAvatar ctl={ctl} username={username} name={name} size={faceSize} />,

@@ -7,11 +7,11 @@ import { useGroup } from './useGroup.ts'
 /** Names those whom a to-do reminds. */
 export function useReminded() {
   const tr = useTr()
-  const { displayNameOf } = useContactNameResolver(useIm().ctl)
+  const { distinctNameOf } = useContactNameResolver(useIm().ctl)
   const { info } = useGroup()
   return (key: string) => {
     const colleagueId = colleagueOfAccount(key)
-    if (colleagueId === undefined) return displayNameOf(key)
+    if (colleagueId === undefined) return distinctNameOf(key)
     return info?.agents.find((agent) => agent.colleagueId === colleagueId)?.name || tr('AI同事')
   }
 }

@@ -1,3 +1,4 @@
+import { writeOn } from '#composer/composerText.ts'
 import { ContentFiles } from '#forward/content/ContentFiles.ts'
 import { tr } from '#i18n/locale.ts'
 import { messageForPeople } from '#markdown/messageForPeople.ts'
@@ -43,7 +44,7 @@ export class MessageActs {
 
   quoteMessage = () => {
     this.visit.composer.setQuoteDraft(quoteOfMessage(this.message))
-    this.visit.field.current?.focus({ preventScroll: true })
+    writeOn(this.visit.field.current)
   }
 
   forward = () => this.visit.layers.show({ kind: 'forward', messages: [this.message], merge: false })

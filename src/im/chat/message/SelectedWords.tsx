@@ -1,3 +1,4 @@
+import { writeOn } from '#composer/composerText.ts'
 import { isGroupChat } from '#shared/im/conversationIds.ts'
 import { hasExpiredMedia } from '#shared/im/mediaExpiry.ts'
 import { quoteLimitIm } from '#ui/selection/limits.ts'
@@ -19,7 +20,7 @@ function quoteSelectedText(visit: ChatVisit, body: HTMLElement, text: string) {
   const message = visit.thread.find(seq)
   if (!message || !isSelectable(message) || hasExpiredMedia(message)) return
   visit.composer.setQuoteDraft({ seq, sender: message.sender, excerpt: text, selectedText: text })
-  visit.field.current?.focus({ preventScroll: true })
+  writeOn(visit.field.current)
 }
 
 /** Groups have results that a selected text can join. */

@@ -1,10 +1,13 @@
 import { useTr } from '#i18n/locale.ts'
+import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { partnerIdOf } from '#shared/im/agentIds.ts'
+import { groupOrgName } from '#shared/im/groups.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { openRoom } from '#ui/rooms.ts'
 import { AutoReadToggle } from '#voice/speech/AutoReadControls.tsx'
 import { ChatFace } from '../../ChatFace.tsx'
+import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
 import { chatKindOf, directPeer } from '../chatKind.ts'
@@ -19,11 +22,17 @@ import { useOpenPerson } from './useOpenPerson.ts'
 export function ChatHeader({ closes, onBack }: { closes: boolean; onBack: () => void }) {
   const tr = useTr()
   const row = useConversation()
-  const isFileTransfer = chatKindOf(useConv(), row) === 'fileTransfer'
+  const conv = useConv()
+  const isFileTransfer = chatKindOf(conv, row) === 'fileTransfer'
+  const { ctl } = useIm()
+  const { distinctionOf } = useContactNameResolver(ctl)
+  const { orgs } = useOrgDirectory(ctl)
+  const { model } = useAgentLook(partnerIdOf(row))
+  const peer = directPeer(conv, row)
   return (
     <PageHeader
       title={<ChatTitle />}
-      note={useAgentLook(partnerIdOf(row)).model}
+      note={model || groupOrgName(row?.orgId, orgs) || (peer && distinctionOf(peer))}
       closes={closes}
       onBack={onBack}
       actions={<ChatActions />}

@@ -11,12 +11,16 @@ const mostTold = 3
 const pauseMs = 500
 const settledMs = 320
 
+/** How far the relay's messages go; those that it lacks have no place yet. */
+const newestOf = (rows: readonly ImMessage[]) => rows.findLast(({ seq }) => seq > 0)?.seq
+
 /** Shows what has come in at the end of an open chat; the answer ends it. */
 export function followArrivals(visit: ChatVisit) {
   const { isOpen, messaging, position, scroller, window: drawn } = visit
   const { me } = messaging.signIn
   const all = () => visit.thread.snapshot().rows
   let known = all().at(-1)
+  let seen = visit.thread.snapshot().isInPast ? undefined : newestOf(all())
   let movedAt = performance.now()
   let settling = 0
 
@@ -35,8 +39,14 @@ export function followArrivals(visit: ChatVisit) {
     }, settledMs)
   }
 
-  /** Reads out what others have written; of a lot, how much it is and the last. */
-  const tell = (news: readonly ImMessage[]) => {
+  /** Reads out what others have written since the last look; of a lot, how much it is and the last. */
+  const tell = (rows: readonly ImMessage[]) => {
+    const before = seen
+    const newest = newestOf(rows)
+    if (newest === undefined || newest <= (before ?? 0)) return
+    seen = newest
+    if (before === undefined || !isOpen()) return
+    const news = rows.filter(({ seq, sender }) => seq > before && !sameAccount(sender, me))
     const isLot = news.length > mostTold
     const told = news.slice(isLot ? -1 : 0).map((message) => {
       // biome-ignore lint/performance/useDomNodeTextContent: a name and a text are read apart
@@ -51,11 +61,9 @@ export function followArrivals(visit: ChatVisit) {
     const before = known
     const last = rows.at(-1)
     known = last
+    if (!visit.thread.snapshot().isInPast) tell(rows)
     if (!last || !isOpen() || last.id === before?.id) return
     if (last.local === 'sending' && !position.isFrozen) return position.scrollToBottom()
-    const { isInPast } = visit.thread.snapshot()
-    if (before && !isInPast)
-      tell(rows.filter(({ seq, sender }) => seq > before.seq && !sameAccount(sender, me)))
     if (!position.isFollowing || position.isHeld) return
     const now = performance.now()
     const isCalm = now - movedAt > pauseMs

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { page as browser, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
@@ -116,6 +116,31 @@ test('new comments don’t move what is being read', async () => {
   await relay.clock.advance(12_000)
   await expect.element(screen.getByText('新的')).toBeInTheDocument()
   expect(Math.abs(row.getBoundingClientRect().top - top)).toBeLessThan(2)
+})
+
+test('whoever turns the phone, and turns it back at once, reads on where they were', async () => {
+  const text = Array.from({ length: 60 }, (_, at) => `第 ${at} 段。${'客流、退款和排班。'.repeat(9)}`).join(
+    '\n\n',
+  )
+  const relay = testRelay()
+  relay.answers.comments = () => page([comment('a')])
+  const screen = await render(drawn(relay, { ...weekly, text }))
+  onTestFinished(() => browser.viewport(390, 844))
+  await screen.getByRole('button', { name: '展开全文' }).click()
+  const passage = screen.getByText(/^第 30 段/).element()
+  const top = () => Math.round(passage.getBoundingClientRect().top)
+  await expect.poll(() => document.getAnimations().length).toBe(0)
+  passage.scrollIntoView()
+  const before = top()
+  for (const [width, height] of [
+    [844, 390],
+    [390, 844],
+    [720, 800],
+    [390, 844],
+  ] as const) {
+    await browser.viewport(width, height)
+    await expect.poll(top).toBe(before)
+  }
 })
 
 test('versions that could not be read come by themselves once the line is back', async () => {

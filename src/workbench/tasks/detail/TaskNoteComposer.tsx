@@ -8,6 +8,7 @@ import {
   getComposerSelection,
   getComposerText,
   setComposerCaret,
+  writeOn,
 } from '#composer/composerText.ts'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import { QuotedInDraft } from '#composer/quotes/QuotedInDraft.tsx'
@@ -111,12 +112,12 @@ function NoteForm({ workbench, note, words, onSend }: FormProps) {
   const field = useRef<ComposerField>(null)
   const composition = useComposition()
   const isBlocked = isSending || files.isPicking
-  useEffect(() => field.current?.focus({ preventScroll: true }), [reply])
+  useEffect(() => writeOn(field.current), [reply])
 
   const focus = (caret?: number) =>
     // The field has the new text with the next frame.
     requestAnimationFrame(() => {
-      field.current?.focus({ preventScroll: true })
+      writeOn(field.current)
       if (caret !== undefined && field.current) setComposerCaret(field.current, caret)
     })
   const mention = () => {

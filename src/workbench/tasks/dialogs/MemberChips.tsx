@@ -1,4 +1,5 @@
 import { useId } from 'react'
+import { repeated } from '#shared/text/repeated.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { useStore } from '#ui/useStore.ts'
 import { isSame } from '../../discussion/replyTarget.ts'
@@ -33,6 +34,7 @@ export function MemberChips(props: Props) {
   const { workbench, label, members, single = false, disabled = false, nobody } = props
   const all = useStore(peopleOf(workbench), (view) => view.members)
   const name = useId()
+  const namesakes = repeated(members.map((member) => member.name))
   return (
     <fieldset aria-label={label} className={styles.chips}>
       {nobody && (
@@ -56,7 +58,9 @@ export function MemberChips(props: Props) {
               onChange={() => props.onToggle(person)}
             />
             <ParticipantAvatar workbench={workbench} participant={member} members={all} size="sm" />
-            <span>{member.name}</span>
+            <span>
+              {member.name} {namesakes.has(member.name) && <small>{member.subtitle}</small>}
+            </span>
             <RolePill kind={kind} ai="AI" />
             {note && <small>{note}</small>}
             {isChosen && <Icon name="check" size={14} full />}

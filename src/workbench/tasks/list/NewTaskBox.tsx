@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { AttachmentShelf } from '#composer/attachments/AttachmentShelf.tsx'
+import { writeOn } from '#composer/composerText.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -38,7 +39,7 @@ function Box({ workbench, newTask }: { workbench: Workbench; newTask: NewTask })
   useEffect(() => {
     if (times === (answered.get(workbench) ?? 0)) return
     answered.set(workbench, times)
-    const frame = requestAnimationFrame(() => field.current?.focus({ preventScroll: true }))
+    const frame = requestAnimationFrame(() => writeOn(field.current))
     return () => cancelAnimationFrame(frame)
   }, [times, workbench])
 
