@@ -29,6 +29,7 @@ export interface PhoneChallenge {
   challenge: string
   /** The number as the relay shows it, or empty. */
   maskedPhone: string
+  /** Both by the phone's clock, which may be another than the relay's. */
   expiresAt: number
   resendAt: number
   /** How far the message has come, or empty. */
@@ -89,15 +90,16 @@ export function parseChallenge(
   body: Fields,
   now = Date.now(),
 ): { ok: true; challenge: PhoneChallenge } | AuthFailure {
-  const { challenge, maskedPhone, expiresAt, resendAt, errorCode } = body
+  const { challenge, maskedPhone, resendAt, errorCode } = body
   if (!isText(challenge)) return badResponse(status, 'no challenge')
+  const waitMs = typeof resendAt === 'number' ? resendAt - now : resendWaitMs
   return {
     ok: true,
     challenge: {
       challenge,
       maskedPhone: isText(maskedPhone) ? maskedPhone : '',
-      expiresAt: typeof expiresAt === 'number' ? expiresAt : now + codeValidMs,
-      resendAt: typeof resendAt === 'number' ? resendAt : now + resendWaitMs,
+      expiresAt: now + codeValidMs,
+      resendAt: now + (waitMs > 0 ? Math.min(waitMs, resendWaitMs) : resendWaitMs),
       status: isText(body.status) ? body.status : '',
       ...(typeof errorCode === 'string' && { errorCode }),
     },

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
+import { parseChallenge } from './authReplies.ts'
 import { authPost, completePhoneSignUp, verifyPhoneCode } from './authRequests.ts'
 
 const answer = (status: number, body: unknown) => async () =>
@@ -27,4 +28,14 @@ test.each([
   expect(await verifyPhoneCode('wss://relay.test', { challenge: 'c', code: '1' })).toMatchObject({ code })
   expect(await completePhoneSignUp('wss://relay.test', request)).toMatchObject({ ok: false })
   vi.unstubAllGlobals()
+})
+
+test.each([
+  ['agrees with the relay’s', 30_000, 30_000],
+  ['is 12 minutes slow', 780_000, 60_000],
+  ['is 12 minutes fast', -660_000, 60_000],
+])('the next code waits no longer than a minute by a clock that %s', (_, named, waits) => {
+  const now = 1_000_000
+  const reply = parseChallenge(200, { challenge: 'c', resendAt: now + named, expiresAt: now - 1 }, now)
+  expect(reply).toMatchObject({ challenge: { resendAt: now + waits, expiresAt: now + 600_000 } })
 })

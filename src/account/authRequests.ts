@@ -58,15 +58,13 @@ export async function sendPhoneCode(
   return reply.ok ? parseChallenge(reply.status, reply.body) : reply
 }
 
-/** How far the message has come; the expiry only when the relay names it. */
+/** How far the message has come. */
 export interface CodeDelivery {
   status: string
-  expiresAt?: number
 }
 
-export const readDelivery = ({ status, expiresAt }: Fields): CodeDelivery => ({
+export const readDelivery = ({ status }: Fields): CodeDelivery => ({
   status: typeof status === 'string' ? status : '',
-  ...(typeof expiresAt === 'number' && { expiresAt }),
 })
 
 export async function fetchPhoneCodeStatus(

@@ -223,7 +223,7 @@ it('a file is fetched only from its own address', async () => {
     async (): Promise<FileTicket> => ({ url: '/app/im/file/f%2F1?ticket=1', name: 'a.txt' }),
   )
   const ctl = { account: '', username: 'ann', httpAuth: () => ({ base: 'https://relay.test', token: 't' }) }
-  const files = new FileClient({ ctl, isCurrent: () => true }, { commentFile }, new ManualClock(5000))
+  const files = new FileClient({ ctl, isCurrent: () => true }, { commentFile }, new ManualClock())
   expect(await files.comment('r', 'c', 'f/1')).toEqual({
     name: 'a.txt',
     url: 'https://relay.test/app/im/file/f%2F1?ticket=1',
@@ -232,8 +232,6 @@ it('a file is fetched only from its own address', async () => {
     commentFile.mockResolvedValue({ url, name: 'a.txt' })
     await expect(files.comment('r', 'c', 'f/1')).rejects.toThrow('打开失败')
   }
-  commentFile.mockResolvedValue({ url: '/app/im/file/f%2F1?ticket=1', expiresAt: 5000 })
-  await expect(files.comment('r', 'c', 'f/1')).rejects.toThrow('附件已过期')
 })
 
 describe('news of a group', () => {

@@ -53,7 +53,7 @@ export function PasswordForm({ ctl, requireCurrent, onDone, close }: Props) {
         value={repetition}
         onChange={(typed) => form.type({ repetition: typed })}
       />
-      <p className={styles.lead}>{tr('已登录的设备将保持登录。')}</p>
+      <p className={styles.lead}>{tr('其他设备需要用新密码重新登录。')}</p>
     </SheetForm>
   )
 }

@@ -43,6 +43,12 @@ export function SignInMethods(props: Props) {
       </Button>
     </span>
   )
+  // Without a phone number to sign in with, whoever signs out stays out.
+  const resetHint =
+    phoneBound && !phoneVerifiedOnly ? '忘记密码？退出登录，再点登录页的「忘记密码？」。' : undefined
+  const passwordHint = hasPassword
+    ? resetHint
+    : '设置密码需要刚用 Google 登录过；超过 10 分钟请先用 Google 重新登录一次'
   const linkedText = (provider: Provider) =>
     provider === 'apple' && nativePlatform !== 'ios' ? '已绑定（在 iPhone 上管理）' : '已绑定'
   return (
@@ -67,11 +73,7 @@ export function SignInMethods(props: Props) {
         icon="lock"
         name={tr('登录密码')}
         value={tr(hasPassword ? '已设置' : '未设置')}
-        hint={tr(
-          hasPassword
-            ? '忘记密码？用手机号验证码重新登录后可直接设置新密码'
-            : '设置密码需要刚用 Google 登录过；超过 10 分钟请先用 Google 重新登录一次',
-        )}
+        hint={passwordHint && tr(passwordHint)}
       >
         {action('登录密码', hasPassword ? '修改' : '设置密码', () => onOpen('password'))}
       </Method>
@@ -112,7 +114,7 @@ interface MethodProps {
   value?: string
   /** In place of the value, where there is none yet. */
   missing?: string
-  hint?: string
+  hint?: string | undefined
   /** What can be done about it. */
   children?: ReactNode
 }

@@ -76,6 +76,16 @@ test.each([
   ).toEqual(actions)
 })
 
+test.each([
+  ['with a number', { phoneBound: true }, 1],
+  ['without one, who couldn’t come back', {}, 0],
+  ['with a number that lets nobody in', { phoneBound: true, phoneVerifiedOnly: true }, 0],
+])('somebody %s is told how a forgotten password is replaced: %j', async (_, methods, times) => {
+  await open('mainland', { ...none, ...methods })
+  await expect.element(page.getByText('登录密码')).toBeVisible()
+  expect(page.getByText(/退出登录/).elements()).toHaveLength(times)
+})
+
 test('ways to sign in that are not known are asked for again', async () => {
   const ctl = await open('mainland', undefined)
   ctl.fetchHosted.mockImplementationOnce(async () => {

@@ -52,6 +52,8 @@ interface Props {
   /** Leads back into the conversation that the user came from. */
   onBack?: () => void
   onSelect: (host: HostRow) => void
+  /** Whether a computer has yet to hear something that the user wrote or ordered. */
+  isAwaited: (device: string) => boolean
   /** Leads to where one reads how a computer is connected; given for the assistants. */
   onConnect?: () => void
 }
@@ -70,7 +72,8 @@ function OwnComputer({ ctl, host, ...props }: ComponentProps<typeof ComputerCard
 }
 
 /** The user's computers, to be searched, looked after and opened. */
-export function HostList({ ctl, clouds, world, current, left, onBack, onSelect, onConnect }: Props) {
+export function HostList(props: Props) {
+  const { ctl, clouds, world, current, left, onBack, onSelect, isAwaited, onConnect } = props
   const tr = useTr()
   const locale = useLocale()
   const code = world === 'code'
@@ -117,6 +120,7 @@ export function HostList({ ctl, clouds, world, current, left, onBack, onSelect, 
           node={nodeOf(host.device)}
           onSelect={() => onSelect(host)}
           onRename={() => tending.open({ kind: 'rename', host })}
+          isAwaited={() => isAwaited(host.device)}
           onMaintain={() => tending.open({ kind: 'maintain', host })}
           onRemoteDesktop={supportsRemoteDesktop(host) ? () => openDesktop(host) : null}
         />

@@ -20,6 +20,8 @@ interface Props {
   onRename?: () => void
   /** Only for one that is known to be off. */
   onForget?: (() => void) | undefined
+  /** Whether it has yet to hear something that the user wrote or ordered. */
+  isAwaited?: (() => boolean) | undefined
   onMaintain?: () => void
   /** `null` for a computer whose screen can't be shown: the menu then says why. */
   onRemoteDesktop?: (() => void) | null
@@ -70,12 +72,15 @@ export function ComputerCard({ host, current, node, onSelect, onRename, onForget
   )
 }
 
-type MenuProps = Pick<Props, 'host' | 'onForget' | 'onMaintain' | 'onRemoteDesktop'> &
+const loss = '它的对话和 AI 同事也会从手机上消失。'
+const lossWithMessages = '它的对话和 AI 同事也会从手机上消失，包括还没送到它那里的消息。'
+
+type MenuProps = Pick<Props, 'host' | 'onForget' | 'isAwaited' | 'onMaintain' | 'onRemoteDesktop'> &
   Required<Pick<Props, 'onRename'>>
 
-function ComputerMenu({ host, onRename, onForget, onMaintain, onRemoteDesktop }: MenuProps) {
+function ComputerMenu({ host, onRename, onForget, isAwaited, onMaintain, onRemoteDesktop }: MenuProps) {
   const tr = useTr()
-  const [menu, setMenu] = useState<{ anchor: Element; removing?: boolean }>()
+  const [menu, setMenu] = useState<{ anchor: Element; loss?: string }>()
   const close = () => setMenu(undefined)
   const label = `${tr('电脑操作')} · ${hostName(host, tr)}`
 
@@ -93,13 +98,13 @@ function ComputerMenu({ host, onRename, onForget, onMaintain, onRemoteDesktop }:
     actions.push({ label: tr('更新 / 重启'), icon: 'refresh', onSelect: onMaintain })
   }
   if (onForget) {
-    const ask = () => menu && setMenu({ ...menu, removing: true })
+    const ask = () => menu && setMenu({ ...menu, loss: isAwaited?.() ? lossWithMessages : loss })
     actions.push({ label: tr('移除'), icon: 'trash', danger: true, onSelect: ask })
   }
   const question: MenuItem[] | undefined =
-    menu?.removing && onForget
+    menu?.loss && onForget
       ? [
-          { label: tr('确认移除'), icon: 'trash', danger: true, onSelect: onForget },
+          { label: tr('确认移除'), note: tr(menu.loss), icon: 'trash', danger: true, onSelect: onForget },
           { label: tr('取消'), onSelect: () => setMenu({ anchor: menu.anchor }) },
         ]
       : undefined

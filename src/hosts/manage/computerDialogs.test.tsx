@@ -47,17 +47,22 @@ test('a computer is renamed, by Enter as well', async () => {
 })
 
 test('an offline computer can be opened, and removed after a question, but not maintained', async () => {
-  const care = { onSelect: vi.fn(), onRename: vi.fn(), onForget: vi.fn(), onMaintain: vi.fn() }
+  const isAwaited = vi.fn(() => false)
+  const care = { onSelect: vi.fn(), onRename: vi.fn(), onForget: vi.fn(), onMaintain: vi.fn(), isAwaited }
   const screen = await render(<ComputerCard host={{ ...mac, online: false }} {...care} />)
   await screen.getByRole('button', { name: /^书房/ }).click()
   expect(care.onSelect).toHaveBeenCalledOnce()
   await screen.getByRole('button', { name: '电脑操作 · 书房' }).click()
   await expect.element(screen.getByRole('menuitem', { name: '更新 / 重启' })).not.toBeInTheDocument()
   await screen.getByRole('menuitem', { name: '移除' }).click()
+  const question = screen.getByRole('menuitem', { name: '确认移除' })
+  await expect.element(question).toHaveTextContent('它的对话和 AI 同事也会从手机上消失。')
   await screen.getByRole('menuitem', { name: '取消' }).click()
+  isAwaited.mockReturnValue(true)
   await screen.getByRole('menuitem', { name: '移除' }).click()
+  await expect.element(question).toHaveTextContent('包括还没送到它那里的消息')
   expect(care.onForget).not.toHaveBeenCalled()
-  await screen.getByRole('menuitem', { name: '确认移除' }).click()
+  await question.click()
   expect(care.onForget).toHaveBeenCalledOnce()
 })
 

@@ -138,6 +138,13 @@ export class MailAccountDirectory {
     return entry.authMethod === 'oauth2' ? entry.accessToken : entry.secret
   }
 
+  /** An access token in place of one that the mailbox has refused. */
+  async renewedToken(id: string, refused: string) {
+    const { bundle } = await this.readCredential(id)
+    if (!bundle) throw noSignIn('邮箱账号已更改')
+    return this.parts.signIns.oauthCredential(id, bundle, refused)
+  }
+
   /** Adds an account, or writes one anew. */
   async upsert({ id: requestedId, credential, ...given }: NewMailAccount): Promise<MailAccountView> {
     rejectManualMailFields(given)

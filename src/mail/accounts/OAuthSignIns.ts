@@ -74,10 +74,10 @@ export class OAuthSignIns {
 
   #isFresh = ({ expiresAt }: MailOAuthCredential) => expiresAt - this.clock.now() > reserveMs
 
-  /** A usable access token. */
-  async oauthCredential(id: string, bundle: MailOAuthCredential): Promise<string> {
+  /** A usable access token: not the one that was refused, whatever the phone's clock says of it. */
+  async oauthCredential(id: string, bundle: MailOAuthCredential, refused?: string): Promise<string> {
     this.#store(id)
-    if (this.#isFresh(bundle)) return bundle.accessToken
+    if (bundle.accessToken !== refused && this.#isFresh(bundle)) return bundle.accessToken
     const running = this.#refreshes.get(id)
     if (running) return running
     const refresh = this.#renew(id).finally(() => this.#refreshes.delete(id))

@@ -1,6 +1,7 @@
 import type { MailDirectEvents, MailDirectPlugin } from '#platform/plugins/mailDirect.ts'
 import type { HandOffs } from './HandOffs.ts'
-import { staleError } from './MailDirectError.ts'
+import type { FoundAccount } from './lookup/AccountLookup.ts'
+import { mailCodeOf, staleError } from './MailDirectError.ts'
 import type { MailRequest, MailRoute, RemoteMethod } from './MailRoute.ts'
 import { readPluginAnswer } from './readPluginAnswers.ts'
 
@@ -8,6 +9,9 @@ interface Heard {
   progress(event: MailDirectEvents['syncProgress']): void
   body(event: MailDirectEvents['messageReady']): void
 }
+
+const tokenOf = ({ account, secret }: FoundAccount) =>
+  account.authMethod === 'oauth2' && secret && 'credential' in secret && secret.credential
 
 /** Mail over the phone's own connections. */
 export class PluginMail implements MailRoute {
@@ -18,9 +22,24 @@ export class PluginMail implements MailRoute {
     private readonly handOffs: HandOffs,
     private readonly scope: () => string,
     private readonly heard: Heard,
+    /** A new access token in place of one that was refused. */
+    private readonly renew: (accountId: string, refused: string) => Promise<string>,
   ) {}
 
   async execute<Method extends RemoteMethod>(request: MailRequest<Method>) {
+    const { found, method } = request
+    try {
+      return await this.#execute(request)
+    } catch (error) {
+      const refused = mailCodeOf(error) === 'AUTH_FAILED' && method !== 'mail.send' && tokenOf(found)
+      if (!refused) throw error
+      // By a phone's clock that is slow, a token that has ended is still good.
+      const credential = await this.renew(found.account.id, refused)
+      return this.#execute({ ...request, found: { ...found, secret: { credential } } })
+    }
+  }
+
+  async #execute<Method extends RemoteMethod>(request: MailRequest<Method>) {
     const { requestId, method, found, params, isCurrent } = request
     const { account, secret } = found
     const plugin = this.plugin()

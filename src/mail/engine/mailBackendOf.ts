@@ -78,15 +78,16 @@ export function createMailBackend({ clock, scope, handOffs, ...given }: Surround
     progress: (event: Parameters<MailEngine['emitProgress']>[0]) => engine.emitProgress(event),
     body: (event: Parameters<MailEngine['heardBody']>[0]) => engine.heardBody(event),
   }
+  const renew = (id: string, refused: string) => directory().renewedToken(id, refused)
   const engine: MailEngine = new MailEngine({
     ...{ clock, directory, drafts, requests, lookup, network: given.network, requireApp: plugin },
     listing: new AccountListing({
       ...{ directory, device, servers, copy, lookup, replay: replay.replayEdits },
       forget: (accountId) => void engine.forget(accountId),
     }),
-    plugin: new PluginMail(plugin, handOffs, scope, heard),
+    plugin: new PluginMail(plugin, handOffs, scope, heard, renew),
     graph: new GraphMailBackend({
-      ...{ clock, fetch: given.fetch, progress: heard.progress },
+      ...{ clock, fetch: given.fetch, progress: heard.progress, renew },
       indexes: new GraphIndexes(given.indexes, clock),
     }),
     manual: new ManualServers({

@@ -267,6 +267,35 @@ test('an attachment still comes when its mail and the mail screen are left; only
   void left
 })
 
+test('a token that the server refuses is renewed once, and the question asked again', async () => {
+  const account = phone.newAccount()
+  const fields = { account: account.username, email: 'ann@gmail.com', provider: 'gmail' }
+  phone.sandbox.control({ action: 'mailbox', email: fields.email, mails: 0 })
+  phone.sandbox.control({ action: 'mailAccount', ...fields })
+  const directory = mailDirectoryOf(await phone.signIn(account))!
+  const accountId = (await directory.list())[0]!.id
+  const { backend, handOffs, plugin } = testMail(() => directory)
+  const shown: unknown[] = []
+  plugin.answer = ({ importTicket = '', scope = '' }) => {
+    shown.push(handOffs.take(importTicket, scope, accountId))
+    return shown.length > 1 ? { ok: true } : refusal('AUTH_FAILED')()
+  }
+  expect(await failure(backend.command('mail.sync', { accountId }))).toBe('done')
+  expect(shown).toEqual([
+    { credential: expect.any(String) },
+    { credential: await directory.credential(accountId) },
+  ])
+  expect(shown[0]).not.toEqual(shown[1])
+
+  shown.length = 0
+  plugin.answer = () => {
+    shown.push('')
+    return refusal('AUTH_FAILED')()
+  }
+  expect(await failure(backend.command('mail.sync', { accountId }))).toBe('AUTH_FAILED')
+  expect(shown).toHaveLength(2)
+})
+
 describe('the list of accounts', () => {
   test('is last time’s while the relay is away, without secrets, and leads to the same places', async () => {
     const { accountId, command, phone: first } = await somebodysMail()

@@ -5,6 +5,8 @@ import type { MailBackend } from '../engine/MailBackend.ts'
 import { MailDirectError, mailCodeOf } from '../engine/MailDirectError.ts'
 
 const lookEveryMs = 1000
+/** The relay refuses what is over for it; by the phone's clock alone a new sign-in might be. */
+const patienceMs = 15 * 60_000
 
 export interface SignInParts {
   backend: Pick<MailBackend, 'oauthStart' | 'oauthComplete'>
@@ -42,6 +44,7 @@ export class BrowserSignIn {
   /** The account that the sign-in has led to; nothing once it was given up. */
   async #account(id: string, expiresAt: number): Promise<MailAccountView | undefined> {
     const { backend, clock = systemClock } = this.parts
+    const end = Math.max(expiresAt, clock.now() + patienceMs)
     while (!this.#isOver) {
       try {
         const account = await backend.oauthComplete(id)
@@ -49,7 +52,7 @@ export class BrowserSignIn {
       } catch (error) {
         if (this.#isOver) return undefined
         if (!isPassing(error)) throw error
-        if (clock.now() >= expiresAt) throw new MailDirectError('mail_oauth_expired', '')
+        if (clock.now() >= end) throw new MailDirectError('mail_oauth_expired', '')
       }
       await sleep(lookEveryMs, clock)
     }

@@ -23,7 +23,8 @@ function openForm(row?: MailAccountRow, canEnterServers = false) {
   const backend = {
     oauthStart: vi.fn(async () => ({
       ...{ id: 'session', accountId: 'ann', authorizeUrl: 'https://mail.example' },
-      expiresAt: clock.now() + 5000,
+      // By a clock that is fast it is over before it begins.
+      expiresAt: clock.now() - 5000,
     })),
     oauthComplete: vi.fn(async () => stored),
     oauthRevoke: vi.fn(),
@@ -115,7 +116,7 @@ test.each([
   const { backend, clock, form, leavePage } = openForm()
   backend.oauthComplete.mockRejectedValue(error)
   const done = form.authorize('outlook')
-  await clock.advance(6000)
+  await clock.advance(16 * 60_000)
   await done
   expect(leavePage).toHaveBeenCalledOnce()
   expect(form.snapshot()).toMatchObject({ isWaiting: false, error: text })

@@ -17,7 +17,8 @@ const record = (more: Partial<RemoteAssistanceSession> = {}): RemoteAssistanceSe
   ownerUsername: 'Lin',
   controllerUsername: 'Me ',
   conv: 'd:lin+me',
-  expiresAt: clock.now() + 60_000,
+  // By a clock that is fast.
+  expiresAt: clock.now() - 60_000,
   ...more,
 })
 
@@ -87,7 +88,6 @@ test('the computer opens by itself, once, when the friend agrees while the user 
 test.each<[string, Partial<RemoteAssistanceSession>, string?, boolean?]>([
   ['an invitation of the user’s', { direction: 'invite', controllerUsername: 'lin', ownerUsername: 'me' }],
   ['one that was asked for on another device', {}, undefined, false],
-  ['one whose time is over', { expiresAt: 0 }],
   ['one in another chat', {}, 'd:chen+me'],
 ])('%s opens nothing', async (_, traits, conv, isAskedHere) => {
   const { look, openComputer, relay } = follow(conv, isAskedHere)
@@ -131,14 +131,13 @@ test.each([
   ['doesn’t open by itself once the phone has slept', 45 * 60_000, 0],
 ])('the computer %s', async (_, awayMs, times) => {
   const { look, openComputer, relay, session } = follow()
-  relay.current = record({ expiresAt: clock.now() + 3_600_000 })
   const leave = look()
   await clock.advance(0)
   const slept = vi.spyOn(clock, 'now').mockReturnValue(clock.now() + awayMs)
   relay.current = { ...relay.current, ...agreed }
   session.refresh()
   await settled()
-  expect(session.snapshot()).toMatchObject({ session: { state: 'accepted' }, isPast: false })
+  expect(session.snapshot()).toMatchObject({ session: { state: 'accepted' } })
   expect(openComputer).toHaveBeenCalledTimes(times)
   slept.mockRestore()
   leave()
@@ -146,7 +145,7 @@ test.each([
 
 test('nor does an answer open it that comes long after the tap', async () => {
   const { look, openComputer, read, relay, session } = follow()
-  relay.current = record({ ...agreed, expiresAt: clock.now() + 3_600_000 })
+  relay.current = record(agreed)
   const leave = look()
   await clock.advance(0)
   const slept = vi.spyOn(clock, 'now')
@@ -174,7 +173,6 @@ test('a failure shows until the relay answers again, and what is over is let res
   const asked = read.mock.calls.length
   await clock.advance(60_000)
   expect(read).toHaveBeenCalledTimes(asked)
-  expect(session.snapshot().isPast).toBe(true)
   leave()
 })
 

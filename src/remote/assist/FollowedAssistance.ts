@@ -4,8 +4,8 @@ import { Store } from '#shared/Store.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import {
   assistanceRoles,
+  isAssistanceAgreed,
   isAssistanceClosed,
-  isAssistanceLive,
   mergeAssistanceSession,
   type RemoteAssistanceSession,
 } from './assistanceRecord.ts'
@@ -17,8 +17,6 @@ const promptMs = 60_000
 
 export interface AssistanceView {
   session?: RemoteAssistanceSession | undefined
-  /** The time for which it was valid is over, whatever its state says. */
-  isPast: boolean
   /** Why its state couldn't be read just now. */
   error?: string | undefined
   /** What the relay is being asked to do about it. */
@@ -59,13 +57,12 @@ export class FollowedAssistance extends Store<AssistanceView> {
   isAskedHere = false
   /** Only the newest answer counts. */
   #turn = 0
-  #stopTime = () => {}
 
   constructor(
     private readonly id: string,
     private readonly around: AssistanceSurroundings,
   ) {
-    super({ isPast: false })
+    super({})
     this.#clock = around.clock ?? systemClock
     this.#polling = new VisiblePolling(this.#read, pollMs, around)
   }
@@ -82,12 +79,10 @@ export class FollowedAssistance extends Store<AssistanceView> {
     this.#isInSight = true
     this.#readAt = Number.NEGATIVE_INFINITY
     const stopNews = this.around.onNews(this.id, this.refresh)
-    if (session) this.#followTime(session)
     if (!session || !isAssistanceClosed(session)) this.#polling.start()
     return () => {
       this.#isInSight = false
       stopNews()
-      this.#stopTime()
       this.#polling.stop()
     }
   }
@@ -123,7 +118,7 @@ export class FollowedAssistance extends Store<AssistanceView> {
       return await requests.take(this.id, step, hostDevice)
     } catch (error) {
       // The friend may have agreed a moment before it was taken back.
-      if (step !== 'cancel' || !isAgreed(await requests.read(this.id))) throw error
+      if (step !== 'cancel' || !isAssistanceAgreed(await requests.read(this.id))) throw error
       return requests.take(this.id, 'end')
     }
   }
@@ -133,7 +128,7 @@ export class FollowedAssistance extends Store<AssistanceView> {
   #openAfter(step: AssistanceStep | 'connect', session: RemoteAssistanceSession) {
     const isMeant = step === 'connect' || step === 'accept'
     const { isController } = assistanceRoles(session, this.around.me)
-    if (!isMeant || !isAgreed(session) || !isController || !this.#isInSight) return false
+    if (!isMeant || !isAssistanceAgreed(session) || !isController || !this.#isInSight) return false
     this.around.openComputer(session)
     return true
   }
@@ -154,7 +149,6 @@ export class FollowedAssistance extends Store<AssistanceView> {
     const session = mergeAssistanceSession(this.snapshot().session, next)
     this.#readAt = this.#clock.now()
     this.change({ session, error: undefined })
-    this.#followTime(session)
     if (isAssistanceClosed(session)) this.#polling.stop()
     if (before?.state === 'pending' && session.state === 'accepted') this.#openByItself(session)
     return session
@@ -164,7 +158,7 @@ export class FollowedAssistance extends Store<AssistanceView> {
   #openByItself(session: RemoteAssistanceSession) {
     const { isController } = assistanceRoles(session, this.around.me)
     const isAtHome = [...this.#viewers].some(({ conv }) => conv === session.conv)
-    const isReady = session.hostDevice !== undefined && isAssistanceLive(session, this.#clock.now())
+    const isReady = session.hostDevice !== undefined && isAssistanceAgreed(session)
     if (!isController || !this.isAskedHere || !isAtHome || !this.#isInSight || !isReady) return
     try {
       this.around.openComputer(session)
@@ -172,13 +166,4 @@ export class FollowedAssistance extends Store<AssistanceView> {
       this.change({ openError: errorMessage(error) })
     }
   }
-
-  #followTime({ expiresAt }: RemoteAssistanceSession) {
-    this.#stopTime()
-    const left = expiresAt - this.#clock.now()
-    this.change({ isPast: left <= 0 })
-    if (left > 0) this.#stopTime = this.#clock.after(left + 1, () => this.change({ isPast: true }))
-  }
 }
-
-const isAgreed = ({ state }: RemoteAssistanceSession) => state === 'accepted' || state === 'active'

@@ -89,11 +89,9 @@ export function validateAssistanceSession(value: unknown, expectedId?: string) {
 export const isAssistanceClosed = ({ state }: { state?: unknown }) =>
   isState(state) && ranks[state] === ranks.ended
 
-/** Whether the friend's computer may be used now. */
-export const isAssistanceLive = (
-  { state, expiresAt }: { state?: unknown; expiresAt?: unknown },
-  now: number,
-) => (state === 'accepted' || state === 'active') && Number(expiresAt) > now
+/** Whether the friend's computer may be used now. The relay says when it is over: a phone's clock may be wrong. */
+export const isAssistanceAgreed = ({ state }: { state?: unknown }) =>
+  state === 'accepted' || state === 'active'
 
 /** Which of two records of one session is the newer: what is over stays over, and what is connected stays so. */
 export function mergeAssistanceSession(

@@ -1,4 +1,4 @@
-import { type AssistanceState, isAssistanceClosed, type RemoteAssistanceSession } from './assistanceRecord.ts'
+import type { AssistanceState, RemoteAssistanceSession } from './assistanceRecord.ts'
 
 const labels: Record<AssistanceState, string> = {
   pending: '等待接受',
@@ -10,10 +10,9 @@ const labels: Record<AssistanceState, string> = {
   expired: '已过期',
 }
 
-/** How it stands, in a few words; `isPast` tells that its time is over, whatever its state says. */
-export function assistanceStateLabel(session: RemoteAssistanceSession | undefined, isPast: boolean) {
+/** How it stands, in a few words. */
+export function assistanceStateLabel(session: RemoteAssistanceSession | undefined) {
   if (!session) return '正在读取状态…'
-  if (isPast && !isAssistanceClosed(session)) return '已过期'
   return session.state === 'active' && !session.connectedAt ? '正在连接…' : labels[session.state]
 }
 

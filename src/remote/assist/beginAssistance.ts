@@ -44,10 +44,7 @@ export async function beginAssistance(
   const found = id ? requests.find(id) : undefined
   const latest = await (hasFailed ? found : found?.catch(() => undefined))
   const isWanted =
-    latest &&
-    (hasFailed ? !isAssistanceClosed(latest) : latest.state === 'pending') &&
-    latest.expiresAt > Date.now() &&
-    isSame(latest)
+    latest && (hasFailed ? !isAssistanceClosed(latest) : latest.state === 'pending') && isSame(latest)
   if (isWanted) return latest
   if (Date.now() - askedAt > promptMs) throw new Error('操作未成功，请重试')
   const session = await requests.create(to, direction, hostDevice)

@@ -138,8 +138,8 @@ const mayRun = (more: object) => validateRuntimeAuthorization({ ...permission, .
 const address = 'https://a.cn/'
 const mayAsk = (more: object) => validateNetworkRequest({ url: address, method: 'POST', ...more }).ok
 
-const way = { relayNode: 'cn', relayAvailable: false, expiresAt: 1, iceServers: [] }
-const isWay = (more: object) => validateIceOffer({ ...way, ...more }, 0) !== undefined
+const way = { relayNode: 'cn', relayAvailable: false, iceServers: [] }
+const isWay = (more: object) => validateIceOffer({ ...way, ...more }) !== undefined
 const servers = (...addresses: number[]) => ({
   iceServers: addresses.map((count) => ({ urls: many(count, (at) => `stun:${at}.example.org`) })),
 })
@@ -190,11 +190,10 @@ test.each<[string, number, (count: number) => boolean]>([
   ['servers on the way to a computer', 8, (count) => isWay(servers(...many(count, () => 1)))],
   ['addresses of one of them', 4, (count) => isWay(servers(count))],
   ['addresses of all', 16, (count) => isWay(servers(4, 4, 4, 2, count - 14))],
-  ['milliseconds for which they are offered', 3_600_000, (expiresAt) => isWay({ expiresAt })],
   [
     'screens of a computer',
     32,
-    (count) => Boolean(readOpenedRemoteDesktop({ ...way, displays: screens(count) }, 0)),
+    (count) => Boolean(readOpenedRemoteDesktop({ ...way, displays: screens(count) })),
   ],
 ])('from outside come %s: %i and no more', (_, most, passes) => {
   expect([passes(most), passes(most + 1)]).toEqual([true, false])

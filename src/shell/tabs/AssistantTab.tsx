@@ -1,9 +1,12 @@
 import { type ReactNode, useContext } from 'react'
+import { knownAccount } from '#account/knownAccount.ts'
+import { isComputerAwaited } from '#agent/chat/left/unfinished.ts'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { useHostScope } from '#hosts/cloud/useHostScope.ts'
 import { HostList } from '#hosts/list/HostList.tsx'
 import { useHosts, useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
+import { keyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
@@ -64,6 +67,7 @@ export function AssistantTab(props: Props) {
         left={!shown}
         onBack={canReturn ? () => navigator.returnToLastAssistant() : undefined}
         onSelect={select}
+        isAwaited={(device) => isComputerAwaited(keyValue, knownAccount(ctl), device)}
         onConnect={connect}
       />
     )

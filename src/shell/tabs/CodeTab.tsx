@@ -1,10 +1,12 @@
 import { useSyncExternalStore } from 'react'
 import { knownAccount } from '#account/knownAccount.ts'
+import { isComputerAwaited } from '#agent/chat/left/unfinished.ts'
 import type { CloudHosts } from '#hosts/cloud/CloudHosts.ts'
 import { useHostScope } from '#hosts/cloud/useHostScope.ts'
 import { HostList } from '#hosts/list/HostList.tsx'
 import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
+import { keyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
@@ -59,6 +61,7 @@ export function CodeTab(props: Props) {
           onSelect={(host) => {
             if (host.device !== device) navigator.openComputer(host)
           }}
+          isAwaited={(device) => isComputerAwaited(keyValue, account, device)}
         />
       }
     >

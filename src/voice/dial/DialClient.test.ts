@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
-import { dialClientFor } from './DialClient.ts'
+import { DialClient, dialClientFor } from './DialClient.ts'
 
 const relay = testPhone(startSandbox)
 
@@ -102,4 +103,16 @@ test('a relay that can’t be reached or understood is told apart from a call th
   expect(await client.read('d')).toEqual({ state: 'unavailable' })
   reply.mockRestore()
   ctl.close()
+})
+
+test('by a clock that is slow, a callee waits no longer for an answer either', async () => {
+  const clock = new ManualClock(1_000_000)
+  const askedAt = clock.now() + 720_000
+  const pendingQuestion = { id: 'q1', text: '什么颜色？', askedAt, expiresAt: askedAt + 60_000 }
+  const dial = { id: 'd1', to: '1', status: 'in_call', createdAt: askedAt, turns: [], pendingQuestion }
+  const client = new DialClient({ ask: async () => ({ ok: { dial } }) as never }, clock)
+  const end = { state: 'found', value: { pendingQuestion: { id: 'q1', expiresAt: 1_060_000 } } }
+  expect(await client.read('d1')).toMatchObject(end)
+  await clock.advance(30_000)
+  expect(await client.read('d1')).toMatchObject(end)
 })

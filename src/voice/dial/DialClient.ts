@@ -28,6 +28,8 @@ export class DialClient {
   readonly dials: FollowedRecords<OutboundDial>
   /** The line that was added last to each call, as long as nobody knows whether it has arrived. */
   readonly #lines = new Map<string, LostAnswer<string>>()
+  /** When this phone has first seen each question of a callee. */
+  readonly #seenAt = new Map<string, number>()
 
   constructor(
     private readonly signIn: Pick<Asker, 'ask'>,
@@ -45,7 +47,7 @@ export class DialClient {
 
   async read(id: string): Promise<RecordRead<OutboundDial>> {
     const answer = await this.signIn.ask('GET', pathOf(id), { as: 'account', timeoutMs })
-    const value = normalizeDial(answer?.ok?.dial)
+    const value = this.#onPhoneTime(normalizeDial(answer?.ok?.dial))
     if (value) return { state: 'found', value }
     if (!answer || answer.status === 401) return { state: 'signedOut' }
     return { state: answer.status === 404 ? 'missing' : 'unavailable' }
@@ -102,9 +104,20 @@ export class DialClient {
       body,
       timeoutMs,
     })
-    const dial = dialIn(answer)
+    const dial = this.#onPhoneTime(dialIn(answer))
     if (dial) this.dials.put(dial, asOf)
     return answer
+  }
+
+  /** By a phone's clock that is slow, a callee who waits for a minute would wait for a quarter of an hour. */
+  #onPhoneTime(dial: OutboundDial | undefined): OutboundDial | undefined {
+    const question = dial?.pendingQuestion
+    if (!dial || !question?.expiresAt) return dial
+    const { askedAt, expiresAt, id } = question
+    const seenAt = this.#seenAt.get(id) ?? this.clock.now()
+    this.#seenAt.set(id, seenAt)
+    const end = Math.min(expiresAt, seenAt + expiresAt - askedAt)
+    return { ...dial, pendingQuestion: { ...question, expiresAt: end } }
   }
 
   #outcome(action: Action, answer: Answer | undefined): DialActionResult {

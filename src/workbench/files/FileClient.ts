@@ -9,7 +9,6 @@ import { Over } from '#ui/layers/Over.tsx'
 import { isShareCancelled } from '#ui/texts/share.ts'
 import type { ResultsApi } from '../api/resultsApi.ts'
 import type { CommentFile } from '../records/comment.ts'
-import { workbenchTr } from '../texts/workbenchTr.ts'
 import { fileAttachment, pickAttachments } from './draftAttachment.ts'
 
 /** A file that is shown on a page of its own. */
@@ -55,8 +54,7 @@ export class FileClient {
   comment = async (id: string, commentId: string, fileId: string) => {
     const auth = this.#bound.httpAuth()
     if (!auth) throw new Error(tr('请先登录'))
-    const { expiresAt, name, url } = await this.results.commentFile(id, commentId, fileId)
-    if (expiresAt !== undefined && expiresAt <= this.clock.now()) throw new Error(workbenchTr('附件已过期'))
+    const { name, url } = await this.results.commentFile(id, commentId, fileId)
     // Another address could be anybody's.
     if (!url.startsWith(`/app/im/file/${encodeURIComponent(fileId)}?`)) throw new Error(tr('打开失败'))
     return { name: name ?? fileId, url: auth.base + url }

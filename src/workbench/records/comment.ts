@@ -66,7 +66,6 @@ export interface FileTicket {
   /** Below the relay's address. */
   url: string
   name?: string
-  expiresAt?: number
 }
 
 const fileKinds = ['image', 'video', 'audio', 'file'] as const
@@ -85,8 +84,8 @@ export function readCommentFile(value: unknown): CommentFile | undefined {
   }
 }
 
-export const readFileTicket = ({ expiresAt, name, url }: Record<string, unknown>): FileTicket =>
-  definedFields({ url: textOf(url), name: givenName(name), expiresAt: timeOf(expiresAt) || undefined })
+export const readFileTicket = ({ name, url }: Record<string, unknown>): FileTicket =>
+  definedFields({ url: textOf(url), name: givenName(name) })
 
 function readWorkApproval(value: unknown): WorkApproval | undefined {
   if (!isRecord(value)) return undefined

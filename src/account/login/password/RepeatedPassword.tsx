@@ -22,7 +22,7 @@ export function RepeatedPassword({ password, value, onChange }: Props) {
       placeholder={tr('再次输入上面的密码')}
       value={value}
       onChange={onChange}
-      onBlur={() => setRepeated(true)}
+      onBlur={() => setRepeated(value !== '')}
       onKeyDown={(event) => event.key === 'Enter' && setRepeated(true)}
       error={repeated && value !== password ? tr('两次输入的密码不一致') : undefined}
     />

@@ -41,19 +41,36 @@ function addressOf(place: string): string {
 
 /** Microsoft's mail service, asked for one account until the signal ends it. */
 export class GraphClient {
+  /** The token in place of one that was refused. */
+  #renewed: Promise<string> | undefined
+
   constructor(
     private readonly fetch: typeof globalThis.fetch,
     private readonly token: string,
+    private readonly renew: (refused: string) => Promise<string>,
     readonly signal: AbortSignal,
   ) {}
 
   async send(method: 'DELETE' | 'GET' | 'PATCH' | 'POST', place: string, body?: object): Promise<Response> {
     const address = addressOf(place)
+    const former = this.#renewed
+    let response = await this.#reply(await (former ?? this.token), method, address, body)
+    if (response.status === 401 && !former) {
+      // By a phone's clock that is slow, a token that has ended is still good.
+      this.#renewed ??= this.renew(this.token)
+      response = await this.#reply(await this.#renewed, method, address, body)
+    }
+    if (response.ok) return response
+    const code = refusals[response.status] ?? 'PROTOCOL_ERROR'
+    throw new MobileGraphError(code, 'Microsoft mail request was rejected', response.status)
+  }
+
+  async #reply(token: string, method: string, address: string, body: object | undefined) {
     this.signal.throwIfAborted()
-    const response = await this.fetch(address, {
+    return this.fetch(address, {
       method,
       headers: {
-        authorization: `Bearer ${this.token}`,
+        authorization: `Bearer ${token}`,
         prefer: 'IdType="ImmutableId"',
         ...(body && { 'content-type': 'application/json' }),
       },
@@ -63,9 +80,6 @@ export class GraphClient {
       credentials: 'omit',
       signal: this.signal,
     }).catch(() => this.#noReply())
-    if (response.ok) return response
-    const code = refusals[response.status] ?? 'PROTOCOL_ERROR'
-    throw new MobileGraphError(code, 'Microsoft mail request was rejected', response.status)
   }
 
   get = (place: string) => this.#ask('GET', place)

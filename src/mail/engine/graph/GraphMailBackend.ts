@@ -39,6 +39,8 @@ export class GraphMailBackend implements MailRoute {
       fetch: typeof fetch
       clock: Clock
       indexes: GraphIndexes
+      /** A new access token in place of one that was refused. */
+      renew(accountId: string, refused: string): Promise<string>
       progress(event: MailSyncProgress & { requestId: string }): void
     },
   ) {}
@@ -53,7 +55,12 @@ export class GraphMailBackend implements MailRoute {
     if (!/^[\w-]{1,128}$/.test(accountId)) throw refuse('Invalid mail account id')
     const token = found.secret && 'credential' in found.secret ? found.secret.credential : ''
     const ending = new AbortController()
-    const client = new GraphClient(this.parts.fetch, token, ending.signal)
+    const client = new GraphClient(
+      this.parts.fetch,
+      token,
+      (refused) => this.parts.renew(accountId, refused),
+      ending.signal,
+    )
     const handle = this.#handlers[method] as (run: Run, params: object) => Promise<MailCommands[Method][1]>
     const done = this.parts.indexes
       .of(accountId)

@@ -94,6 +94,39 @@ describe('mail at Microsoft', () => {
     expect((await all()).find(({ uid }) => uid === other!.uid)?.unread).toBe(false)
   })
 
+  /** By a phone's clock that is slow they are still good. */
+  const endTokens = () => {
+    const office = postOfficeOf(phone.sandbox.world)
+    const { openedBy } = office
+    const ended = new Set<string>()
+    return vi.spyOn(office, 'openedBy').mockImplementation((token) => {
+      if (ended.size === 0) ended.add(token)
+      return ended.has(token) ? undefined : openedBy.call(office, token)
+    })
+  }
+
+  test('is read and sent with a new token where the one before has ended unnoticed', async () => {
+    const { accountId, all, command } = await mailAtMicrosoft(3)
+    const ending = endTokens()
+    await command('mail.sync', { accountId })
+    expect(await all()).toHaveLength(3)
+    ending.mockRestore()
+    endTokens()
+    const { draft } = await command('mail.draftSave', {
+      accountId,
+      draft: { to: 'lin@qq.com', cc: '', subject: 'Tea?', body: 'At four.' },
+    })
+    const place = { accountId, draftId: draft.id }
+    const { token: directToken } = await command('mail.grant', place)
+    expect(await command('mail.send', { ...place, directToken })).toMatchObject({ outcome: 'sent' })
+  })
+
+  test('wants a new sign-in once the user has taken back the old one', async () => {
+    const { accountId, command } = await mailAtMicrosoft(1)
+    postOfficeOf(phone.sandbox.world).disallow({ email })
+    expect(await failure(command('mail.sync', { accountId }))).toBe('mail_oauth_reauth_required')
+  })
+
   test('brings its attachments', async () => {
     const { accountId, all, command } = await mailAtMicrosoft(12)
     await command('mail.sync', { accountId })

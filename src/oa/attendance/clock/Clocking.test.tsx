@@ -15,7 +15,7 @@ const place = async () => undefined
 const schedule = { mode: 'fixed', workday: true, workStart: '09:00', workEnd: '18:00' }
 
 /** A relay whose first punch of a day means coming, and each later one going. */
-function setUp({ answers = true, repeats = false, hasGeo = false, refusal = 0 } = {}) {
+function setUp({ answers = true, repeats = false, hasGeo = false, refusal = 0, fastMs = 0 } = {}) {
   const clock = new ManualClock(nine)
   const state = {
     day: '2026-05-04',
@@ -37,7 +37,8 @@ function setUp({ answers = true, repeats = false, hasGeo = false, refusal = 0 } 
       },
       [`POST ${path}/punch`]: async () => {
         if (refusal) return refusal
-        state.punches.push(clock.now(), ...(repeats ? [clock.now() + 400] : []))
+        const at = clock.now() - fastMs
+        state.punches.push(at, ...(repeats ? [at + 400] : []))
         if (!state.answers) {
           state.overview = false
           await state.silence
@@ -122,6 +123,16 @@ test('a punch that is made on a computer shows while the page is open', async ()
   state.punches.push(nine)
   await clock.advance(60_000)
   await vi.waitFor(() => expect(clocking.snapshot().overview?.me?.next?.kind).toBe('out'))
+  leave()
+})
+
+test('leaving right after coming is asked about, though the phone’s clock is fast', async () => {
+  const { clock, clocking, leave, loaded } = setUp({ fastMs: 720_000 })
+  await loaded()
+  await clocking.punch()
+  expect(clocking.isHasty()).toBe(true)
+  await clock.advance(600_000)
+  expect(clocking.isHasty()).toBe(false)
   leave()
 })
 

@@ -102,6 +102,8 @@ export class Clocking extends Store<ClockingView> {
   /** The working day by the phone's clock when the overview came. */
   #loadedOn = ''
   #unsure: UnsurePunch | undefined
+  /** By the phone's clock, which may be another than the relay's. */
+  #cameAt = Number.NEGATIVE_INFINITY
   #isSeen = false
 
   constructor(
@@ -144,7 +146,7 @@ export class Clocking extends Store<ClockingView> {
   /** Whether the next punch would end a day that has only just begun: more likely a tap too many. */
   isHasty = () => {
     const { overview } = this.snapshot()
-    const came = overview?.today.in?.at ?? 0
+    const came = Math.max(overview?.today.in?.at ?? 0, this.#cameAt)
     return overview !== undefined && nextKind(overview) === 'out' && this.#clock.now() - came < hastyMs
   }
 
@@ -178,6 +180,7 @@ export class Clocking extends Store<ClockingView> {
     // A phone that sleeps meanwhile may have another day's overview before the answer.
     const sentOn = this.#day()
     const body = { source: 'mobile', ...(geo && { geo }) }
+    if (nextKind(overview) === 'in') this.#cameAt = this.#clock.now()
     const answer = await ask('POST', `${path}/attendance/punch`, { body })
     if (!answer) return
     const receipt = answer.ok && readPunchReceipt(answer.ok)

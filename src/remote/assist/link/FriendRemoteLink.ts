@@ -3,10 +3,14 @@ import type { FriendRemoteSocket, FriendRemoteLink as RelayLink } from '#relay/a
 import type { RelayFrame } from '#relay/socket/frames.ts'
 import { finiteNumber, isRecord } from '#shared/records.ts'
 import { friendLinkIsGone, isRemoteDesktopMethod } from '../../desktop/protocol/remoteDesktop.ts'
-import { isAssistanceLive } from '../assistanceRecord.ts'
+import { isAssistanceAgreed } from '../assistanceRecord.ts'
 import { assistanceEnded, LinkedSession } from './LinkedSession.ts'
 
 const longestPayload = 262_144
+
+/** An end that has passed closes the link even if the relay is late to say so. */
+const isLive = (record: { state?: unknown; expiresAt?: unknown }, now: number) =>
+  isAssistanceAgreed(record) && Number(record.expiresAt) > now
 
 /**
  * The phone's way to friends' computers. The two accounts have no key in common, so each session makes one of its own.
@@ -77,7 +81,7 @@ export class FriendRemoteLink implements RelayLink {
     if (!isRecord(record) || typeof record.id !== 'string' || record.state === 'pending') return
     const session = this.#sessions.get(record.id)
     const revision = finiteNumber(record.updatedAt) ?? 0
-    if (!isAssistanceLive(record, this.clock.now())) return this.close(record.id)
+    if (!isLive(record, this.clock.now())) return this.close(record.id)
     if (!session || revision < session.revision) return
     session.revision = revision
     session.refreshExpiry(Number(record.expiresAt))
@@ -85,7 +89,7 @@ export class FriendRemoteLink implements RelayLink {
 
   async #meetPeer(sessionId: string, { publicKey, role, session: record }: RelayFrame) {
     if (role !== 'controller' || !isRecord(record) || record.id !== sessionId) return
-    if (!isAssistanceLive(record, this.clock.now())) return
+    if (!isLive(record, this.clock.now())) return
     const revision = finiteNumber(record.updatedAt) ?? 0
     await this.#sessions.get(sessionId)?.meet(String(publicKey), revision, Number(record.expiresAt))
   }

@@ -17,7 +17,7 @@ interface Choice {
 }
 
 /** What the user can do about a session as it stands, the main thing last. */
-function choicesOf({ about, isPast }: ShownAssistance, canAccept: boolean): Choice[] {
+function choicesOf({ about }: ShownAssistance, canAccept: boolean): Choice[] {
   if (!about?.isOpen) return []
   const { isController, isCreator, state } = about
   if (state === 'pending') {
@@ -28,13 +28,7 @@ function choicesOf({ about, isPast }: ShownAssistance, canAccept: boolean): Choi
       { step: 'accept', label, isMain: true, disabled: !canAccept },
     ]
   }
-  const connect = {
-    step: 'connect',
-    label: '连接电脑',
-    busyLabel: '正在连接…',
-    isMain: true,
-    disabled: isPast,
-  } as const
+  const connect = { step: 'connect', label: '连接电脑', busyLabel: '正在连接…', isMain: true } as const
   return [{ step: 'end', label: '结束协助' }, ...(isController ? [connect] : [])]
 }
 

@@ -26,7 +26,7 @@ export function useRemoteAssistSession(ctl: MultiNodeController, id: string, con
     ...view,
     act: followed.act,
     refresh: followed.refresh,
-    label: tr(view.error ? '状态待刷新' : assistanceStateLabel(view.session, view.isPast)),
+    label: tr(view.error ? '状态待刷新' : assistanceStateLabel(view.session)),
     about: aboutSession(view, { conv, displayNameOf, me, tr }),
   }
 }
@@ -38,14 +38,14 @@ interface Reader extends Pick<PeopleNames, 'displayNameOf'> {
 }
 
 /** What a session means to whoever reads of it in a chat. */
-function aboutSession({ session, isPast, error }: AssistanceView, { conv, displayNameOf, me, tr }: Reader) {
+function aboutSession({ session, error }: AssistanceView, { conv, displayNameOf, me, tr }: Reader) {
   if (!session) return
   const roles = assistanceRoles(session, me)
   const isClosed = isAssistanceClosed(session)
-  const isLive = session.state === 'active' && Boolean(session.connectedAt) && !isPast && !error
+  const isLive = session.state === 'active' && Boolean(session.connectedAt) && !error
   const isAtHome = session.conv === conv
   const isMine = roles.isOwner || roles.isController
-  const when = isLive ? 'now' : isClosed || isPast ? 'over' : 'soon'
+  const when = isLive ? 'now' : isClosed ? 'over' : 'soon'
   const withName = (text: string, username: string) =>
     fillPlaceholders(tr(text), { name: displayNameOf(username) })
   return {

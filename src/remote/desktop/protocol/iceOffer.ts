@@ -1,4 +1,4 @@
-import { isCount, isRecord } from '#shared/records.ts'
+import { isRecord } from '#shared/records.ts'
 import { isHttpUrl } from '#shared/text/autolinks.ts'
 import { hasControlCharacter } from '#shared/text/controlCharacters.ts'
 import { parseUrl } from '#shared/text/links.ts'
@@ -17,14 +17,12 @@ export interface IceOffer {
   relayNode: string
   /** Whether the picture can take the way over a relay where there is no direct one. */
   relayAvailable: boolean
-  expiresAt: number
 }
 
 const mostServers = 8
 const mostUrlsOfServer = 4
 const mostUrls = 16
 const longestText = 256
-const longestOfferMs = 3_600_000
 
 const iceUrl = /^(stuns?|turns?):([a-z0-9.-]+|\[[0-9a-f:.]+\])(?::(\d{1,5}))?(?:\?transport=(udp|tcp))?$/
 const hostLabel = /^[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?$/
@@ -78,16 +76,18 @@ function readServer(value: unknown): IceServer | undefined {
 
 const urlsOf = ({ urls }: IceServer) => (typeof urls === 'string' ? [urls] : urls)
 
-/** What the computer offers for the way between it and the phone; nothing when any part of it is amiss. */
-export function validateIceOffer(reply: unknown, now: number): IceOffer | undefined {
+/**
+ * What the computer offers for the way between it and the phone; nothing when any part of it is amiss. How long it is
+ * good for only the computer can tell, for the two clocks may differ.
+ */
+export function validateIceOffer(reply: unknown): IceOffer | undefined {
   if (!isRecord(reply)) return
-  const { relayNode, relayAvailable, expiresAt, iceServers: listed } = reply
+  const { relayNode, relayAvailable, iceServers: listed } = reply
   if (!isRelayNodeRef(relayNode) || typeof relayAvailable !== 'boolean') return
-  if (!isCount(expiresAt) || expiresAt <= now || expiresAt > now + longestOfferMs) return
   if (!Array.isArray(listed) || listed.length > mostServers) return
   const iceServers = listed.flatMap((server) => readServer(server) ?? [])
   const urls = iceServers.flatMap(urlsOf)
   if (iceServers.length !== listed.length || urls.length > mostUrls) return
   if (relayAvailable !== urls.some(isTurn)) return
-  return { iceServers, relayNode, relayAvailable, expiresAt }
+  return { iceServers, relayNode, relayAvailable }
 }

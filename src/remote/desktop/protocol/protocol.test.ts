@@ -48,23 +48,20 @@ test.each([
   ['', false],
 ])('a relay called "%s"', (name, known) => expect(isRelayNodeRef(name)).toBe(known))
 
-const now = Date.UTC(2026, 11, 1, 9)
 const stun = { urls: 'STUN:relay.example.org' }
 const turn = { urls: ['turn:relay.example.org:3478'], username: 'one', credential: 'secret' }
-const offer = { relayNode: 'cn', relayAvailable: true, expiresAt: now + 600_000, iceServers: [stun, turn] }
+const offer = { relayNode: 'cn', relayAvailable: true, iceServers: [stun, turn] }
 const direct = { ...offer, relayAvailable: false }
 
 describe('the way to the computer', () => {
   test('comes with servers written plainly, each in the form it had', () =>
-    expect(validateIceOffer({ ...offer, more: 1 }, now)).toEqual({
+    expect(validateIceOffer({ ...offer, more: 1 })).toEqual({
       ...offer,
       iceServers: [{ urls: 'stun:relay.example.org' }, turn],
     }))
 
   test.each([
-    ['lasts an hour', { ...offer, expiresAt: now + 3_600_000 }, true],
-    ['lasts longer', { ...offer, expiresAt: now + 3_600_001 }, false],
-    ['is over', { ...offer, expiresAt: now }, false],
+    ['is over by the phone’s clock', { ...offer, expiresAt: 1 }, true],
     ['has no servers', { ...direct, iceServers: [] }, true],
     ['has eight servers', { ...direct, iceServers: Array(8).fill(stun) }, true],
     ['has nine servers', { ...direct, iceServers: Array(9).fill(stun) }, false],
@@ -85,7 +82,7 @@ describe('the way to the computer', () => {
     ['has a relay without a password', { ...offer, iceServers: [{ ...turn, credential: '' }] }, false],
     ['has a password with a line break', { ...offer, iceServers: [{ ...turn, credential: 'a\nb' }] }, false],
     ['has a password where none belongs', { ...direct, iceServers: [{ ...stun, username: 'one' }] }, false],
-  ])('that %s', (_, reply, usable) => expect(validateIceOffer(reply, now) !== undefined).toBe(usable))
+  ])('that %s', (_, reply, usable) => expect(validateIceOffer(reply) !== undefined).toBe(usable))
 })
 
 describe('inputs', () => {
@@ -176,7 +173,7 @@ describe('replies', () => {
       { quality: 'high', frameRate: 60, capture: { width: 9, height: 9 } },
     ],
   ])('in an opened session %s', (_, settings, kept) =>
-    expect(readOpenedRemoteDesktop({ ...direct, iceServers: [], ...shown, ...settings }, now)).toEqual({
+    expect(readOpenedRemoteDesktop({ ...direct, iceServers: [], ...shown, ...settings })).toEqual({
       ...direct,
       iceServers: [],
       ...shown,
@@ -191,7 +188,7 @@ describe('replies', () => {
     ['a display without a size', [display, { ...display, width: 0 }]],
     ['33 displays', Array(33).fill(display)],
   ])('a session with %s is useless', (_, displays) =>
-    expect(readOpenedRemoteDesktop({ ...offer, ...shown, displays }, now)).toBeUndefined(),
+    expect(readOpenedRemoteDesktop({ ...offer, ...shown, displays })).toBeUndefined(),
   )
 
   test.each([

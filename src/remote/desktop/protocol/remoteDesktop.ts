@@ -124,11 +124,8 @@ export function readRemoteSessionId(reply: Record<string, unknown>): string | un
 }
 
 /** What an opened session offers; nothing when the phone can't connect with it. */
-export function readOpenedRemoteDesktop(
-  reply: Record<string, unknown>,
-  now: number,
-): OpenedRemoteDesktop | undefined {
-  const ice = validateIceOffer(reply, now)
+export function readOpenedRemoteDesktop(reply: Record<string, unknown>): OpenedRemoteDesktop | undefined {
+  const ice = validateIceOffer(reply)
   const displays = readRemoteDisplays(reply.displays)
   if (!ice || !displays) return
   return {

@@ -106,7 +106,7 @@ export class Attempt {
         return opened
       })
     const reply = await this.#still(this.viewing.inTime(opening, '连接电脑超时，请重试。'))
-    const offer = this.sessionId && readOpenedRemoteDesktop(reply, means.clock.now())
+    const offer = this.sessionId && readOpenedRemoteDesktop(reply)
     if (!offer) throw new Error(incomplete)
     const { displays, selectedDisplayId, relayNode, relayAvailable, quality, frameRate, capture } = offer
     this.viewing.update({

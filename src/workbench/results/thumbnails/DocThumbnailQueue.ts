@@ -108,8 +108,9 @@ export class DocThumbnailQueue extends Store<{ revision: number }> {
     const { fileId, name } = attachment!
     const ticket = await files.documentTicket(fileId, seq === undefined ? undefined : { conv, seq })
     const now = this.#clock.now()
-    const expires = Number.isFinite(ticket.expiresAt) ? Number(ticket.expiresAt) : now + freshMs.made
-    if (expires <= now) return { value: undefined, expires }
+    const named = Number(ticket.expiresAt)
+    // A new link is good, though by a phone's clock that is fast it has ended.
+    const expires = named > now ? named : now + freshMs.made
     // A file never changes, only who may see it.
     const value = before?.value ?? (await this.render(ticket.url, name, signal).catch(() => undefined))
     return { value, expires }

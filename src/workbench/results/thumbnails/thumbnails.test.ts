@@ -93,14 +93,14 @@ test('after news only the right to see it is asked for anew; an outage hides not
   stop()
 })
 
-test('a link that has ended already gives nothing, and is asked for again', async () => {
-  const { ask, clock, rendered, tickets } = begin()
-  tickets.life = -1
+test('a new link that has ended by a clock that is fast is good for a while', async () => {
+  const { ask, clock, ends, tickets } = begin()
+  tickets.life = -720_000
   const { shown } = ask('a')
   await clock.advance(0)
-  ask('a')
+  ends[0]!()
   await clock.advance(0)
-  expect([shown, rendered, tickets.asked.length]).toEqual([[undefined], [], 2])
+  expect([shown, ask('a').shown, tickets.asked.length]).toEqual([['a'], ['a'], 1])
 })
 
 test('a download that takes for ever makes room for others', async () => {
