@@ -140,7 +140,7 @@ export class BlockSplitter {
 function endOf(block: RootContent, source: string): (line: string) => boolean {
   const opening = source.slice(block.position!.start.offset).trimStart()
   const fence = /^(?:`+|~+|\$+)/.exec(opening)?.[0]
-  if (fence?.startsWith('$')) return (line) => line.trimEnd().endsWith(fence)
+  if (fence?.startsWith('$')) return (line) => line.trimEnd().endsWith('$$')
   if (fence) return (line) => closesFence(line, fence)
   const [, end] = markupEnds.find(([start]) => start.test(opening))!
   return (line) => end.test(line)

@@ -5,8 +5,8 @@ import type { Code, Construct, State, Syntax } from './syntax.ts'
 const isLineEnd = (code: Code) => code === null || (code < -2 && code > -6)
 const isBlank = (code: Code) => code === 32 || code === -1 || code === -2
 
-/** At least so many dollars, with nothing behind them in their line. */
-const fence = (length: number): Construct => ({
+/** Two dollars or more, with nothing behind them in their line. */
+const fence: Construct = {
   partial: true,
   tokenize(effects, ok, nok) {
     let found = 0
@@ -20,7 +20,7 @@ const fence = (length: number): Construct => ({
     }
     const dollars: State = (code) => {
       if (code === dollar) found++
-      else if (found || !isBlank(code)) return found < length ? nok(code) : blanks(code)
+      else if (found || !isBlank(code)) return found < 2 ? nok(code) : blanks(code)
       effects.consume(code)
       return dollars
     }
@@ -29,7 +29,7 @@ const fence = (length: number): Construct => ({
       return dollars(code)
     }
   },
-})
+}
 
 const nextLine: Construct = {
   partial: true,
@@ -59,13 +59,12 @@ const formula: Construct = {
         this.events.findLast(([kind, { type }]) => kind === 'enter' && type === 'content') ?? []
       return words && openFormula(withSigns(this.sliceSerialize({ start: words.start, end: start })))
     }
-    let end = fence(2)
     const done: State = (code) => {
       effects.exit('mathFlow')
       return ok(code)
     }
     const lineEnd: State = (code) =>
-      effects.attempt(nextLine, effects.attempt(end, done, lineStart), done)(code)
+      effects.attempt(nextLine, effects.attempt(fence, done, lineStart), done)(code)
     const lineStart: State = (code) => {
       if (isLineEnd(code)) return lineEnd(code)
       effects.enter('mathFlowValue')
@@ -77,26 +76,26 @@ const formula: Construct = {
         effects.exit('mathFlowValue')
         return next(code)
       }
+    let marks = 0
     const dollars: State = (code) => {
-      if (code !== dollar) return words(code)
+      if (code !== dollar) return marks > 1 ? nok(code) : words(code)
       effects.consume(code)
+      marks++
       return dollars
     }
     const words: State = (code) => {
+      marks = 0
       if (isLineEnd(code)) return wordsEnd(lineEnd)(code)
-      if (code === dollar) return effects.check(end, wordsEnd(effects.attempt(end, done, nok)), dollars)(code)
+      if (code === dollar)
+        return effects.check(fence, wordsEnd(effects.attempt(fence, done, nok)), dollars)(code)
       effects.consume(code)
       return words
     }
     return (code) => {
       effects.enter('mathFlow')
       return effects.attempt(
-        end,
-        (code) => {
-          if (this.interrupt) return isEnd() ? nok(code) : ok(code)
-          end = fence(this.sliceSerialize({ start, end: this.now() }).trimEnd().length)
-          return lineEnd(code)
-        },
+        fence,
+        (code) => (this.interrupt ? (isEnd() ? nok(code) : ok(code)) : lineEnd(code)),
         nok,
       )(code)
     }

@@ -1,15 +1,11 @@
 import type { Nodes, Root } from 'mdast'
 import { guardOf, guardSigns, withSigns } from '#shared/text/ordinarySigns.ts'
 
-const row = /^[ \t>]*\|.*[`$].*$/gm
-/** Code, and formulas; "|$5|$6|" are prices. */
-const whole = /(`+)[^`]+\1|\$[^\s$|\u2e80-\uffff](?:[^$\u2e80-\uffff]*[^\s$|\u2e80-\uffff])?\$/g
-
-/** In a row "`a || b`" and "$P(A|B)$" stand in one cell. */
+/** In a row of a table "`a || b`" stands in one cell. */
 const guardCells = (text: string) =>
-  text.replace(row, (cells) =>
-    cells.replace(whole, (cell, code?: string) =>
-      cell.replace(code ? /\\?\|/g : /\\\||\|(?=\S)/g, (mark) => (mark === '|' ? guardOf(mark) : mark)),
+  text.replace(/^[ \t>]*\|.*`.*$/gm, (row) =>
+    row.replace(/(`+)[^`]+\1/g, (code) =>
+      code.replace(/\\?\|/g, (mark) => (mark === '|' ? guardOf(mark) : mark)),
     ),
   )
 

@@ -36,10 +36,14 @@ test.each([
   ],
   ['prices behind numbers and names of a shell are none', '5$/个，6$/件，$ 5 到 $ 6，$HOME/bin:$PATH', []],
   ['letters may follow a sign', String.raw`$\triangle$ABC≌$\triangle$DEF`, ['\\triangle', '\\triangle']],
-  ['two dollars may tell how dear it is', '饭店（$$）、酒店（$$），Luigi ($$), Mario ($$)', []],
+  [
+    'two dollars may tell how dear it is',
+    '饭店（$$）、酒店（$$），Luigi ($$), 甲 $$，评分>4；乙 $$，评分>3',
+    [],
+  ],
   [
     'brackets behind backslashes may hold one',
-    String.raw`\(x\)，\( a < 0 \)，\[1\]，\[甲\]，\(见附件\)，\(see below\)`,
+    String.raw`\(x\)，\( a < 0 \)，\[1\]，\[甲\]，\(见附件\)，\(see below\)，\(\d+\)，main\(\)，\[Lin=2020\]`,
     ['x', ' a < 0 '],
   ],
   ['a formula may begin with a number', '$2x + 1$ 和 $10$cm，$ 3 $', ['2x + 1', '10', '3']],
@@ -70,24 +74,36 @@ test.each([
   expect(list.children).toMatchObject([{ children: [{ children: parts }] }])
 })
 
-test('marks beside Chinese words strike out prices and quotes, but no words between two friendly ends', async () => {
+test('marks beside Chinese words strike out prices and quotes, but neither ranges nor words between friendly ends', async () => {
   const { parseReply } = await import('./parse.ts')
-  const [paragraph] = parseReply('原价~~¥15.9~~，改~~“旧”~~的，降~~50%~~了。好的~~，马上来~~！').children
+  const [paragraph] = parseReply(
+    '9:00~~10:00，¥5~~¥10，5%~~9%。原价~~¥15.9~~，改~~“旧”~~的，降~~50%~~了。好的~~（笑），马上来~~！',
+  ).children
   const struck =
     paragraph?.type === 'paragraph' ? paragraph.children.filter(({ type }) => type === 'delete') : []
   expect(struck.map(plainText)).toEqual(['¥15.9', '“旧”', '50%'])
 })
 
-test('code and formulas with a stroke stay in their cell, prices in theirs', async () => {
+test('code with a stroke stays in its cell, currencies in theirs', async () => {
   const { parseReply } = await import('./parse.ts')
-  const rows = ['| a | b |', '|---|---|', '| `a || b` | $P(A|B)$ |', '|$5|$6|', '| `a \\| b` | $7 起 |']
+  const rows = ['| a | b |', '|---|---|', '| `a || b` | |', '|$USD|HK$|', '| `a \\| b` | $7 起 |']
   const [table] = parseReply(rows.join('\n')).children
   const cells = table?.type === 'table' ? table.children.map(({ children }) => children.map(plainText)) : []
   expect(cells.slice(1)).toEqual([
-    ['a || b', 'P(A|B)'],
-    ['$5', '$6'],
+    ['a || b', ''],
+    ['$USD', 'HK$'],
     ['a | b', '$7 起'],
   ])
+})
+
+test.each([
+  ['before its line ends', '得 $$a=b$$\n好', ['paragraph']],
+  ['behind its marks', '$$a=b$$ 好', ['paragraph']],
+  ['behind the last line of marks', '$$\na=b\n$$，好\n\n**好**', ['paragraph', 'paragraph']],
+  ['below the quote that holds it', '> $$\n好', ['blockquote', 'paragraph']],
+])('a formula takes in no words %s', async (_, source, types) => {
+  const { parseReply } = await import('./parse.ts')
+  expect(parseReply(source).children.map(({ type }) => type)).toEqual(types)
 })
 
 test('two dollars before words open nothing', async () => {

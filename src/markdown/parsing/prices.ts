@@ -8,7 +8,7 @@ const mathSign = /[=\\^_+<>]/
 const areWords = (text: string) => /[\u2e80-\uffff]/.test(text) && !mathSign.test(text)
 
 /** Whether "$$" tells how dear something is: "饭店（$$）、酒店（$$）", "Luigi ($$), Mario ($$)". */
-const isPriceLevel = (after: string) => areWords(after) || /^[),.:;]/.test(after)
+const isPriceLevel = (after: string) => areWords(after) || /^[),.:;）、，。：；]/.test(after)
 
 /** The marks of a formula between "$$" that has begun in a block and not ended. */
 export function openFormula(block: string): string | undefined {

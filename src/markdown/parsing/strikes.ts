@@ -1,8 +1,8 @@
 import type { Construct, Syntax } from './syntax.ts'
 
 const tilde = 126
-const opening = /[\p{Sc}\p{Ps}\p{Pi}]/u
-const closing = /[%\p{Pe}\p{Pf}]/u
+const opening = /[\p{Sc}\p{Pi}]/u
+const closing = /[%\p{Pf}]/u
 
 declare module 'micromark-util-types' {
   interface Token {
@@ -11,7 +11,7 @@ declare module 'micromark-util-types' {
   }
 }
 
-/** Within Chinese words "原价~~¥15~~" and "~~“旧”~~的" are struck out as well, "好的~~，谢谢~~。" isn't. */
+/** Within Chinese words "原价~~¥15~~" and "~~“旧”~~的" are struck out as well; "9:00~~10:00" begins nothing. */
 const strikethrough: Construct = {
   name: 'strikethroughInWord',
   tokenize(effects, ok, nok) {
@@ -22,7 +22,9 @@ const strikethrough: Construct = {
       usual,
       (code) => {
         const [, marks] = this.events.at(-1)!
-        marks._open ||= opening.test(String.fromCharCode(code ?? 0))
+        const after = String.fromCharCode(code ?? 0)
+        const isRange = /[\d%]/.test(before) && /[\d\p{Sc}]/u.test(after)
+        marks._open = !isRange && (marks._open || opening.test(after))
         marks._close ||= closing.test(before)
         return ok(code)
       },

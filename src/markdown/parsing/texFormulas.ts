@@ -4,9 +4,13 @@ import type { Construct, State, Syntax } from './syntax.ts'
 const backslash = 92
 const [round, square] = [40, 91]
 
-/** Whether brackets behind backslashes hold a formula: those of "\[甲\]" and "\(see below\)" mean themselves. */
+const texCommand = /\\[a-z]{2}/i
+/** What stands in words and regular expressions, but hardly in a formula without such a command. */
+const otherText = /[\u2e80-\uffff]|[A-Za-z][a-z]{2}|\\[a-z]/
+
+/** Whether brackets behind backslashes hold a formula: those of "\[甲\]", "\(see below\)" and "\(\d+\)" mean themselves. */
 const isFormula = (opening: string, text: string) =>
-  /\\[a-z]|[=^]/i.test(text) || (opening === '(' && !/[\u2e80-\uffff]|[a-z]{4}/i.test(text))
+  texCommand.test(text) || (!otherText.test(text) && (opening === '(' ? /\w/ : /[=^]/).test(text))
 
 /** The marks that end a formula which has begun in a block and not ended. */
 export function openTexFormula(block: string): string | undefined {

@@ -2,9 +2,6 @@ import { clipCodePoints } from '../text/codePoints.ts'
 import { withoutMarks } from '../text/ordinarySigns.ts'
 import { oneLine } from '../text/whitespace.ts'
 
-/** Brackets the number of a character that was written with a backslash. */
-const escapeMark = '\u0001'
-
 /** An address may have brackets of its own. */
 const target = String.raw`\((?:[^()\n]|\([^()\n]*\))*\)`
 
@@ -22,18 +19,13 @@ const steps: readonly [pattern: RegExp, replacement: string][] = [
 
 /** The words of a Markdown text in one line; what can't be read as words is named. */
 export function markdownPreview(text: string, maxChars = 0): string {
-  const shown = withoutMarks(text, (written) => {
-    const escaped: string[] = []
-    const guarded = written
-      .replaceAll(escapeMark, '')
-      .replace(/\\([\\`*_{}[\]()#+\-.!>~|])/g, (_, character: string) => {
-        escaped.push(character)
-        return escapeMark + (escaped.length - 1) + escapeMark
-      })
-      .replace(/[ \t]+/g, ' ')
-    const plain = steps.reduce((left, [pattern, replacement]) => left.replace(pattern, replacement), guarded)
-    const pieces = oneLine(plain).split(escapeMark)
-    return pieces.map((piece, at) => (at % 2 ? escaped[Number(piece)] : piece)).join('')
-  })
+  const shown = withoutMarks(text, (written) =>
+    oneLine(
+      steps.reduce(
+        (left, [pattern, replacement]) => left.replace(pattern, replacement),
+        written.replace(/[ \t]+/g, ' '),
+      ),
+    ),
+  )
   return maxChars > 0 ? clipCodePoints(shown, maxChars) : shown
 }

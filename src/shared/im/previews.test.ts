@@ -22,7 +22,7 @@ test.each([
   ['code that never ends', '看\n~~~\na\nb', '看 [代码]'],
   ['a table', '| 名 | 数 |\n| --- | :--: |\n| 茶 | 2 |', '名 数 茶 2'],
   ['headings, lists and quotes', '## 题\n> 引\n- 一\n1. 二\n---\n完', '题 引 一 二 完'],
-  ['a mark of our own inside', 'a\u00010\u0001b', 'a0b'],
+  ['code as it is written', '`a_b*c*` 和 `\\*`', 'a_b*c* 和 \\*'],
 ])('Markdown in one line: %s', (_, text, shown) => expect(markdownPreview(text)).toBe(shown))
 
 test('Markdown from outside is read in no time, whatever it holds', () => {

@@ -1,7 +1,7 @@
 const number = /^([+-]?)(\d*)(?:\.(\d*))?$/
 const power = /^([+-]?(?:\d+(?:\.\d*)?|\.\d+)e[+-]?\d+)$/i
 /** As between the cells of a spreadsheet. */
-const twoNumbers = /[\d.]\s+[\d.]/
+const twoNumbers = /[\d.,]\s+[\d.]/
 
 /**
  * The plain digits of what somebody means who writes a number, be it "1,200", "¥12" or "１２"; nothing for "260 箱", nor

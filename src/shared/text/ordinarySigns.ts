@@ -40,11 +40,12 @@ const areOrdinaryStars = (before: string, stars: number, after: string, isBold: 
   (stars > 1 && !isBold && isMaskedName(before, after)) ||
   (stars === 1 && singleStars.some(([start, end]) => start.test(before) && end.test(after)))
 
-const signs = '*_.)\\>+`{}[](#-!~|'
+/** All that a backslash makes a plain sign. */
+const signs = '!"#$%&\'()*+,-./:;<=>?@[\\]^_`{|}~'
 export const guardOf = (sign: string) => String.fromCharCode(0xfdd0 + signs.indexOf(sign))
 const guard = (written: string) => written.replace(/[*_.)\\>+]/g, guardOf)
 /** Characters that no text may hold. */
-const guards = /[\ufdd0-\ufde1]/g
+const guards = /[\ufdd0-\ufdef]/g
 
 /** "C:\temp\.git" and "\\192.168.1.10\报价". */
 const path = /(^|[^\w\\])((?:[a-z]:\\(?!\\)|\\\\(?=[\p{L}\p{N}]))[^\s*?"'<>|`()[\]{}$（），。；：、]*)/giu
@@ -87,13 +88,17 @@ const lowLines =
   /(\\_|^[ \t]*_{3,}[ \t]*$|(?:^|[^\p{L}\p{N}_])(_{1,3})[^\s_](?:[^_]*[^\s_])?\2(?![\p{L}\p{N}_]))|_+/gmu
 const listNumber = /^([ \t>]*)(\d+[.)])(?=[ \t])/gm
 
-/** A sign behind a backslash; in code that is one more sign. */
-const escaped = /(`+)[^`]*\1|\\([*_.)\\>+`{}[\](#\-!~|])/g
+const anySign = /[!-/:-@[-`{-~]/g
+/** What means itself: all signs in code, and one behind a backslash. */
+const itself = new RegExp(`(\`+)([^\`]*)\\1|\\\\(${anySign.source})`, 'g')
 
 /** Takes the marks of Markdown off a text, but no sign that only looks like one, nor numbers that nobody has counted. */
 export function withoutMarks(text: string, strip: (text: string) => string): string {
   const guarded = guardSigns(text)
-    .replace(escaped, (written, _, sign?: string) => (sign ? guardOf(sign) : written))
+    .replace(
+      itself,
+      (_, marks = '', code = '', sign = '') => marks + (code + sign).replace(anySign, guardOf) + marks,
+    )
     .replace(loneStar, (_, before: string) => before + guard('*'))
     .replace(/\*+|_+/g, (run, at: number, whole: string) => {
       const before = whole.slice(Math.max(0, at - 2), at)
