@@ -25,6 +25,6 @@ export function readHalfFormula(source: string, parse: Parse): Root | undefined 
 function closedFormula(source: string) {
   const marks = openFormula(source)
   const bracket = openTexFormula(source)
-  if (marks) return source.replace(/\$+$/, '') + marks
+  if (marks) return source.replace(/\${0,2}$/, '') + marks
   return bracket && source.replace(/\\$/, '') + bracket
 }

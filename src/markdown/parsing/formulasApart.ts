@@ -38,9 +38,8 @@ function words(nodes: readonly PhrasingContent[]): Paragraph[] {
   const children = nodes.flatMap((node, at) => {
     const isAtEnd = at === 0 || at === nodes.length - 1
     if (node.type !== 'text' || !isAtEnd) return node.type === 'break' && isAtEnd ? [] : node
-    const value = node.value
-      .replace(at === 0 ? /^\s*\n/ : /$/, '')
-      .replace(at === nodes.length - 1 ? /\n\s*$/ : /$/, '')
+    const begun = at === 0 ? node.value.replace(/^\s*\n/, '') : node.value
+    const value = at === nodes.length - 1 ? begun.trimEnd() : begun
     return value ? { ...node, value } : []
   })
   const [start, end] = [nodes[0]?.position?.start, nodes.at(-1)?.position?.end]

@@ -4,7 +4,7 @@ import { guardOf, guardSigns, withSigns } from '#shared/text/ordinarySigns.ts'
 /** In a row of a table "`a || b`" stands in one cell. */
 const guardCells = (text: string) =>
   text.replace(/^[ \t>]*\|.*`.*$/gm, (row) =>
-    row.replace(/(`+)[^`]+\1/g, (code) =>
+    row.replace(/`[^`]+`/g, (code) =>
       code.replace(/\\?\|/g, (mark) => (mark === '|' ? guardOf(mark) : mark)),
     ),
   )
