@@ -9,9 +9,10 @@ type Reply = object | number | ((body: unknown) => object | number | Promise<obj
 export function testRelay(username: string, replies: Record<string, Reply>) {
   const asked: string[] = []
   const fetcher = async (url: string, { body, method = 'GET' }: RequestInit = {}) => {
-    const request = `${method} ${new URL(url).pathname}`
+    const { pathname, search } = new URL(url)
+    const request = `${method} ${pathname}`
     asked.push(request)
-    const reply = replies[request] ?? 404
+    const reply = replies[request + search] ?? replies[request] ?? 404
     const given = typeof body === 'string' ? JSON.parse(body) : undefined
     const answer = typeof reply === 'function' ? await reply(given) : reply
     const isRefused = typeof answer === 'number'

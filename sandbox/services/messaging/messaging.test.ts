@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Sandbox, startSandbox } from '../../server.ts'
 import { type Credentials, TestPhone } from '../../testPhone.ts'
 import { request } from '../../testRequest.ts'
+import { nextDue } from './todos.ts'
 
 let sandbox: Sandbox
 
@@ -145,6 +146,13 @@ test('a to-do that is due is called out in the group, and everybody named in it'
   expect(sandbox.faults(owner.account)).toEqual([])
   await owner.ask('POST', '/app/im/todos', { ...due, remind: 'lin' })
   expect(sandbox.faults(owner.account)).toMatchObject([{ what: expect.stringContaining('lin') }])
+})
+
+test('what is to be done each month on the 31st is due on the last day of a shorter one, and then on the 31st', () => {
+  const first = new Date(2026, 0, 31, 9).getTime()
+  const february = nextDue({ dueAt: first, repeat: 'monthly' }, first)
+  const march = nextDue({ dueAt: february, repeat: 'monthly' }, first)
+  expect([february, march]).toEqual([new Date(2026, 1, 28, 9), new Date(2026, 2, 31, 9)].map(Number))
 })
 
 test('a message that somebody deletes is gone for them alone, on all their phones', async () => {

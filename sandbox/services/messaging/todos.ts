@@ -102,29 +102,31 @@ function add(
   return { id: added.id }
 }
 
-function remindInTime(world: World, chat: Chat, todo: Todo) {
+function remindInTime(world: World, chat: Chat, todo: Todo, firstDueAt = todo.dueAt) {
   const waitMs = todo.dueAt - world.clock.now()
-  if (todo.dueAt && waitMs < dayMs) void remind(world, chat, todo, waitMs)
+  if (todo.dueAt && waitMs < dayMs) void remind(world, chat, todo, waitMs, firstDueAt)
 }
 
 /** The group's helper says when it is time. */
-async function remind(world: World, chat: Chat, todo: Todo, waitMs: number) {
+async function remind(world: World, chat: Chat, todo: Todo, waitMs: number, firstDueAt: number) {
   await world.clock.wait(waitMs)
   if (todo.done || !todosOf(chat).rows.includes(todo)) return
   todo.firedAt = world.clock.now()
-  todo.dueAt = nextDue(todo)
+  todo.dueAt = nextDue(todo, firstDueAt)
   const mentions = todo.remind.filter((name) => !name.startsWith('agent:'))
   const body = `⏰ ${todo.text}${mentions.map((name) => ` @${name}`).join('')}`
   chatsOf(world).post(chat, { sender: reminderSender, bot: 'todo', body, mentions })
   chatsOf(world).tell(chat, 'todo')
-  remindInTime(world, chat, todo)
+  remindInTime(world, chat, todo, firstDueAt)
 }
 
-/** When it is time again; 0 for what is to be done once. */
-function nextDue({ dueAt, repeat }: Todo) {
+/** When it is time again; 0 for what is to be done once. What began on a 31st comes on the last day of shorter months. */
+export function nextDue({ dueAt, repeat }: Pick<Todo, 'dueAt' | 'repeat'>, firstDueAt: number) {
   const next = new Date(dueAt)
   if (!repeat) return 0
-  if (repeat === 'monthly') next.setMonth(next.getMonth() + 1)
-  else next.setDate(next.getDate() + (repeat === 'daily' ? 1 : 7))
+  if (repeat === 'monthly') {
+    const lastDay = new Date(next.getFullYear(), next.getMonth() + 2, 0).getDate()
+    next.setMonth(next.getMonth() + 1, Math.min(new Date(firstDueAt).getDate(), lastDay))
+  } else next.setDate(next.getDate() + (repeat === 'daily' ? 1 : 7))
   return next.getTime()
 }

@@ -1,4 +1,7 @@
-/** The value of a formula such as "{单价} * ({数量} + 1)"; nothing when it has none. */
+/**
+ * The value of a formula such as "{单价} * ({数量} + 1)"; nothing when it has none. `cellOf` gives nothing for an empty
+ * cell, which counts as 0, and NaN where there is no such column.
+ */
 export function evaluate(expression: string, cellOf: (column: string) => unknown): number | undefined {
   const tokens = expression.match(/\{[^}]*\}|\d+(\.\d+)?|[-+*/()]|\S/g) ?? []
   let at = 0
@@ -28,3 +31,9 @@ export function evaluate(expression: string, cellOf: (column: string) => unknown
   const value = sum()
   return at === tokens.length && Number.isFinite(value) ? Number(value.toPrecision(12)) : undefined
 }
+
+/** The same formula after a column got another name. */
+export const renamedIn = (expression: string, before: string, name: string) =>
+  expression.replace(/\{([^}]*)\}/g, (whole, column: string) =>
+    column.trim() === before ? `{${name}}` : whole,
+  )

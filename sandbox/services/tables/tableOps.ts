@@ -13,6 +13,7 @@ import {
   text,
   trimmed,
 } from '../../core/shape.ts'
+import { renamedIn } from './formula.ts'
 import { type Column, newColumn, newRow, nextOrd, type Table } from './tables.ts'
 
 const fills = [
@@ -111,9 +112,13 @@ export function carryOutTableOp(table: Table, op: TableOp, say: Visit['say']) {
     case 'col.add':
       table.columns.push(newColumn(op.name, op.type, nextOrd(table.columns), op.config))
       return
-    case 'col.update':
-      columnOf(op.col).name = op.name
+    case 'col.update': {
+      const column = columnOf(op.col)
+      for (const { config } of table.columns)
+        if (config.expression) config.expression = renamedIn(config.expression, column.name, op.name)
+      column.name = op.name
       return
+    }
     case 'col.del': {
       const { id } = columnOf(op.col)
       table.columns = table.columns.filter((column) => column.id !== id)

@@ -39,10 +39,17 @@ test('a table changes for everybody, its formulas follow, and what its columns d
   const push = phone.next('tables')
   expect(await change({ t: 'cell.set', row: rows[0].id, col: count.id, value: 21 })).toBe(200)
   expect(await push).toMatchObject({ event: 'ops', table: id, username: phone.account })
-  expect((await phone.ask('GET', path)).body.rows[0].computed).toEqual({ [twice.id]: 42 })
+  const computed = async () => (await phone.ask('GET', path)).body.rows[0].computed
+  expect(await computed()).toEqual({ [twice.id]: 42 })
+  await change({ t: 'col.update', col: count.id, name: '件数' })
+  expect(await computed()).toEqual({ [twice.id]: 42 })
+  await change({ t: 'cell.set', row: rows[0].id, col: count.id, value: null })
+  expect(await computed()).toEqual({ [twice.id]: 0 })
 
   expect(await change({ t: 'cell.set', row: rows[0].id, col: count.id, value: '21' })).toBe(400)
   sandbox.world.faults.clear()
+  await change({ t: 'col.del', col: count.id })
+  expect(await computed()).toEqual({})
   const other = await TestPhone.connect(sandbox)
   expect(await other.ask('GET', path)).toMatchObject({ status: 404, body: { error: '表不存在' } })
 })

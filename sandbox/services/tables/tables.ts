@@ -109,7 +109,7 @@ export function tableContent({ columns, rows, views }: Table, participants: read
     rows: rows.map((row) => {
       const cellOf = (name: string) => {
         const column = columns.find((one) => one.name === name)
-        return column && row.cells[column.id]
+        return column ? row.cells[column.id] : Number.NaN
       }
       const computed = formulas.flatMap(({ id, config }) => {
         const value = evaluate(config.expression ?? '', cellOf)

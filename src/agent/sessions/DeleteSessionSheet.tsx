@@ -6,12 +6,14 @@ import styles from './DeleteSessionSheet.module.css'
 
 interface Props {
   title: string
+  /** The assistant is at work in it. */
+  isWorking: boolean
   onDelete: () => void
   close: Close
 }
 
 /** Asks before a session is deleted on its computer. */
-export function DeleteSessionSheet({ title, onDelete, close }: Props) {
+export function DeleteSessionSheet({ title, isWorking, onDelete, close }: Props) {
   const tr = useTr()
   return (
     <Sheet
@@ -36,6 +38,7 @@ export function DeleteSessionSheet({ title, onDelete, close }: Props) {
       }
     >
       <p className={styles.question}>{`${tr('确定删除「')}${title}${tr('」？')}`}</p>
+      {isWorking && <p>{tr('AI 正在这个对话里工作,删除后任务会停止。')}</p>}
       <p className={styles.hint}>{tr('电脑端会同步删除,不可恢复。')}</p>
     </Sheet>
   )

@@ -1,10 +1,13 @@
 import { useEffect, useRef, useState } from 'react'
 import { useColleagueHosts } from '#colleagues/directory/useDirectory.ts'
 import { ColleagueEditor } from '#colleagues/editor/ColleagueEditor.tsx'
+import { runningSessionsFor } from '#hosts/running/RunningSessions.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
+import { useController } from '#relay/useController.ts'
 import { type Close, useDismissal } from '#ui/layers/Over.tsx'
+import { useStore } from '#ui/useStore.ts'
 import { DeleteSessionSheet } from './DeleteSessionSheet.tsx'
 import type { SessionBook } from './list/SessionBook.ts'
 import { refusedNamesFor } from './refusedNames.ts'
@@ -29,7 +32,6 @@ interface Props extends SessionTask {
 }
 
 export function SessionTaskSheet({ ctl, kind, session, host, book, close, ...props }: Props) {
-  const tr = useTr()
   if (kind === 'promote') {
     return (
       <Promotion
@@ -44,8 +46,10 @@ export function SessionTaskSheet({ ctl, kind, session, host, book, close, ...pro
   }
   if (kind === 'delete') {
     return (
-      <DeleteSessionSheet
-        title={session.title.trim() || tr('未命名对话')}
+      <Deletion
+        ctl={ctl}
+        session={session}
+        host={host}
         onDelete={() => {
           props.onDelete()
           // Why it didn't happen is told already.
@@ -56,6 +60,23 @@ export function SessionTaskSheet({ ctl, kind, session, host, book, close, ...pro
     )
   }
   return <Renaming ctl={ctl} book={book} session={session} host={host} close={close} />
+}
+
+type DeletionProps = Pick<Props, 'close' | 'ctl' | 'host' | 'onDelete' | 'session'>
+
+function Deletion({ ctl, session: { id, title }, host: { device }, onDelete, close }: DeletionProps) {
+  const tr = useTr()
+  const isWorking = useStore(useController(ctl, runningSessionsFor), ({ runs }) =>
+    runs.some((run) => run.device === device && run.sessionId === id),
+  )
+  return (
+    <DeleteSessionSheet
+      title={title.trim() || tr('未命名对话')}
+      isWorking={isWorking}
+      onDelete={onDelete}
+      close={close}
+    />
+  )
 }
 
 type RenamingProps = Pick<Props, 'book' | 'close' | 'ctl' | 'host' | 'session'>

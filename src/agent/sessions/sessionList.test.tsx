@@ -62,6 +62,26 @@ test('the open conversation closes when it is deleted, and for no other one', as
   await expect.poll(() => onDeleted).toHaveBeenCalledOnce()
 })
 
+test('whoever deletes a conversation hears that the assistant still works there', async () => {
+  const computer = testCodeHost({
+    'sessions.list': () => [row('a'), row('b')],
+    'system.info': () => ({ home: '/Users/ann' }),
+    'agent.runningSessions': () => [{ runId: 'r', sessionId: 'b', world: 'code' }],
+  })
+  await show(computer)
+  const word = page.getByText('AI 正在这个对话里工作,删除后任务会停止。')
+  const choose = async (place: number) => {
+    await page.getByRole('button', { name: '会话操作' }).nth(place).click()
+    await page.getByRole('menuitem', { name: '删除对话' }).click()
+  }
+  await choose(1)
+  await expect.element(word).toBeVisible()
+  await page.getByRole('button', { name: '取消' }).click()
+  await choose(0)
+  await expect.element(page.getByText('确定删除「Title a」？')).toBeVisible()
+  expect(word.query()).toBeNull()
+})
+
 test('a new name that is refused once its sheet is closed stands in the next one', async () => {
   let refuse = (_error: Error) => {}
   await show(

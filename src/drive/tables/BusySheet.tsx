@@ -4,7 +4,7 @@ import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { CellLookSheet } from './CellLookSheet.tsx'
 import { ColumnSheet, NewColumnSheet } from './ColumnSheets.tsx'
 import { readCellText } from './cellTexts.ts'
-import type { CloudTable, CloudTableColumn } from './cloudTable.ts'
+import { type CloudTable, type CloudTableColumn, failingWithout } from './cloudTable.ts'
 import { OptionPicker } from './OptionPicker.tsx'
 import { type Busy, findCell, inCell, type TableEditing, type TableItem } from './TableEditing.ts'
 
@@ -20,15 +20,19 @@ interface Props {
 export function BusySheet({ editing, error, item, table }: Props) {
   const tr = useTr()
   const confirm = useConfirm()
-  const remove = (column: CloudTableColumn) =>
-    confirm({
+  const remove = (column: CloudTableColumn) => {
+    const others = table.columns.filter(({ id }) => id !== column.id)
+    const names = failingWithout(column.name, others).map(({ name }) => name)
+    const alsoLost = names.length > 0 ? `\n${tr('由它计算的列也会没有结果:')}${names.join('、')}` : ''
+    return confirm({
       title: `${tr('删除列')}「${column.name}」?`,
-      message: tr('这一列的数据会一并清除,且无法单独恢复。'),
+      message: tr('这一列的数据会一并清除,且无法单独恢复。') + alsoLost,
       confirmText: tr('删除'),
       danger: true,
       act: async () =>
         (await item.operate({ t: 'col.del', col: column.id })) ? undefined : item.snapshot().error,
     })
+  }
   const sheetFor = (busy: Busy, close: Close) => {
     if (busy.kind === 'newColumn')
       return <NewColumnSheet onAdd={item.operate} error={error} onClose={close} />

@@ -5,13 +5,14 @@ import { Over } from '#ui/layers/Over.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import type { SharedItem, SharedView } from '../shared/SharedItem.ts'
 import { tableCellText, whyNoNumber, writtenValue } from './cellTexts.ts'
-import type {
-  CloudCellStyle,
-  CloudTable,
-  CloudTableColumn,
-  CloudTableOp,
-  CloudTableRow,
-  WrittenWords,
+import {
+  type CloudCellStyle,
+  type CloudTable,
+  type CloudTableColumn,
+  type CloudTableOp,
+  type CloudTableRow,
+  failingWithout,
+  type WrittenWords,
 } from './cloudTable.ts'
 import { placePast } from './columnPlaces.ts'
 import { type CellPlace, tableKind, writtenOver } from './tableKind.ts'
@@ -39,7 +40,7 @@ interface View {
 
 export type TableItem = Pick<
   SharedItem<CloudTable, CloudTableOp, CellPlace>,
-  'here' | 'operate' | 'reload' | 'snapshot' | 'write'
+  'here' | 'operate' | 'reload' | 'send' | 'snapshot' | 'write'
 >
 
 const editorOf = {
@@ -168,7 +169,21 @@ export class TableEditing extends Store<View> {
     const name = givenName(typed.trim())
     if (!name) return
     if (busy?.kind === 'title') this.#writeTyped({ t: 'table.rename', title: name })
-    if (busy?.kind === 'columnName') this.#writeTyped({ t: 'col.update', col: busy.col, name })
+    if (busy?.kind === 'columnName') void this.#rename(busy.col, name)
+  }
+
+  async #rename(col: string, name: string) {
+    const before = this.#seen?.columns.find(({ id }) => id === col)?.name ?? ''
+    const failing = () => failingWithout(before, this.#table?.columns ?? [])
+    this.#writeTyped({ t: 'col.update', col, name })
+    if (failing().length === 0) return
+    // Only the relay knows whether the new name goes along into the formulas.
+    await this.item.send()
+    await this.item.reload()
+    if (this.item.snapshot().error || failing().length === 0) return
+    const names = failing().map((column) => column.name)
+    const text = tr('{names} 的公式里还是原来的列名「{name}」，算不出结果。改回原名就能恢复')
+    this.say(fillPlaceholders(text, { names: names.join('、'), name: before }), refusalMs)
   }
 
   moveColumn = (col: string, direction: -1 | 1) => {

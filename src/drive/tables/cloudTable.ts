@@ -31,6 +31,7 @@ export interface CloudTableColumn {
 
 export type CellValue = string | number | boolean | { name: string }
 
+/** What only newer apps know of it stays in it as it came. */
 export interface CloudCellStyle {
   /** One of `cellFillColors`. */
   bg?: string
@@ -62,6 +63,14 @@ export interface CloudTable {
   /** User names of those who can be chosen as persons. */
   participants: readonly string[]
 }
+
+/** The columns whose formulas give nothing because none of these bears the name any more. */
+export const failingWithout = (name: string, columns: readonly CloudTableColumn[]) =>
+  columns.some((column) => column.name === name)
+    ? []
+    : columns.filter(({ config }) =>
+        [...config.expression.matchAll(/\{([^{}]*)\}/g)].some(([, named]) => named!.trim() === name.trim()),
+      )
 
 /** What somebody writes where others write, too. */
 export type WrittenWords = (
@@ -187,8 +196,9 @@ function readCell(value: unknown): CellValue | undefined {
 
 export function readCellStyle(value: unknown): CloudCellStyle | undefined {
   if (!isRecord(value)) return
-  const { align, bg, bold, color, valign } = value
+  const { align, bg, bold, color, valign, ...later } = value
   return {
+    ...later,
     ...(typeof bg === 'string' && { bg }),
     ...(typeof color === 'string' && { color }),
     ...(bold === true && { bold }),

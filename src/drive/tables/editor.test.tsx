@@ -196,6 +196,7 @@ test('a column or table that could not be deleted stays, and its question says w
   const { button, onBack, page } = await open(relay)
   await button('数量').click()
   await button('删除列').click()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('由它计算的列也会没有结果:金额')
   relay.refuse('列还在用')
   await button('删除').click()
   await expect.element(page.getByRole('alertdialog')).toHaveTextContent('列还在用')
@@ -246,13 +247,15 @@ test('a row that could not be added is added by the button beside the reason, an
   expect(relay.table.rows).toHaveLength(4)
 })
 
-test('what is chosen for the look of a cell leaves the rest of it', async () => {
+test('what is chosen for the look of a cell leaves the rest of it, also what only newer apps know', async () => {
   const relay = relayWith({}, 3)
+  const later = { italic: true, strokes: ['top'] }
+  relay.table.rows[0]!.styles = { name: later }
   const { button } = await open(relay)
   await button('1 商品 商品 0').click({ button: 'right' })
   await button('加粗').click()
   await button('填充 1').click()
-  await expect.poll(() => relay.table.rows[0]!.styles?.name).toEqual({ bold: true, bg: '#fde8e8' })
+  await expect.poll(() => relay.table.rows[0]!.styles?.name).toEqual({ ...later, bold: true, bg: '#fde8e8' })
 })
 
 test('the bar for a name begins anew with each name', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { settled } from '#platform/manualClock.ts'
 import { readCellText, writtenNumber, writtenOptions } from './cellTexts.ts'
 import { type CloudTable, type CloudTableOp, readCloudTable } from './cloudTable.ts'
 import { placePast } from './columnPlaces.ts'
@@ -17,6 +18,7 @@ test.each([
   [' ¥ 1,200 ', 1200],
   ['\u202d260\u202c', 260],
   ['12 30 45', undefined],
+  ['12, 300', undefined],
   ['¥120\t¥35.50', undefined],
   ['120\n.5', undefined],
   ['¥', undefined],
@@ -77,14 +79,12 @@ test('a broken record takes down nothing but itself', () => {
   expect(table).toMatchObject({ role: 'viewer', columns: [{ id: 'a', type: 'other' }], rows: [{ id: 'r' }] })
 })
 
+const allTypes = ['text', 'number', 'checkbox', 'select', 'formula', 'file', 'date']
+
 /** A table in which everything that is written arrives at once. */
-function openTable(cells: object, role = 'editor') {
-  const types = ['text', 'number', 'checkbox', 'select', 'formula', 'file', 'date']
-  let table = readCloudTable({
-    role,
-    columns: types.map((type) => ({ id: type, name: type, type })),
-    rows: [{ id: 'r', cells }],
-  })!
+function openTable(cells: object, role = 'editor', columns: object[] = [], reloaded = columns) {
+  const read = (columns: object[]) => readCloudTable({ role, columns, rows: [{ id: 'r', cells }] })!
+  let table = read(columns.length > 0 ? columns : allTypes.map((type) => ({ id: type, name: type, type })))
   const sent: CloudTableOp[] = []
   const write = (op: CloudTableOp) => {
     sent.push(op)
@@ -104,7 +104,10 @@ function openTable(cells: object, role = 'editor') {
     }),
     write,
     operate: async () => true,
-    reload: async () => {},
+    reload: async () => {
+      table = read(reloaded)
+    },
+    send: async () => {},
     here: (place: CellPlace | undefined) => void places.push(place?.col),
   }
   const said: string[] = []
@@ -175,6 +178,25 @@ test('a name or a date that is being written is taken over by a tap elsewhere, a
   editing.type('')
   tap('text')
   expect(values().slice(2)).toEqual(['2026-06-01'])
+})
+
+test.each([
+  ['goes along into the formulas', '{件数} * 2', []],
+  ['leaves them without a result, which is told', '{数量} * 2', ['金额']],
+])('a new name of a column %s', async (_, expression, told) => {
+  const columns = (name: string, expression: string) => [
+    { id: 'count', name, type: 'number' },
+    { id: 'sum', name: '金额', type: 'formula', config: { expression } },
+  ]
+  const table = [columns('数量', '{数量} * 2'), columns('件数', expression)] as const
+  const { editing, said } = openTable({}, 'editor', ...table)
+  editing.begin({ kind: 'columnName', col: 'count' })
+  editing.type('件数')
+  editing.done()
+  await settled()
+  expect(said).toEqual(
+    told.map((name) => `${name} 的公式里还是原来的列名「数量」，算不出结果。改回原名就能恢复`),
+  )
 })
 
 test('what is no number stays to be mended, or is told of when the cell is left', () => {

@@ -153,6 +153,19 @@ test('a Word file neither restyles the app nor calls anybody', async () => {
   expect(shadowRoot!.innerHTML).not.toContain('stolen')
 })
 
+test('a Word file with a page of the web in it shows its own words, and says where that page would be', async () => {
+  const chunk =
+    '<Relationship Id="c" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/aFChunk" Target="a.mht"/>'
+  const body = '<w:p><w:r><w:t>会议纪要</w:t></w:r></w:p><w:altChunk r:id="c"/>'
+  const parts = {
+    'word/_rels/document.xml.rels': `<Relationships>${chunk}</Relationships>`,
+    'word/a.mht': 'a page',
+  }
+  await open('a.docx', wordFile(body, parts))
+  await expect.element(page.getByText('会议纪要')).toBeVisible()
+  await expect.element(page.getByText('这种格式在这里看不了，请用其他应用打开')).toBeVisible()
+})
+
 test('a Word file shows pinyin above its letters', async () => {
   const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
   const ruby = `<w:ruby><w:rt>${run('hàn')}</w:rt><w:rubyBase>${run('汉')}</w:rubyBase></w:ruby>`

@@ -176,6 +176,7 @@ export default {
   '你还没有加入任何群': 'You haven\'t joined any group yet',
   '整个文件夹已分享到群文件': 'The whole folder has been shared to group files',
   '群里已有同名同内容的文件': 'The group already has this exact file',
+  '正在分享…': 'Sharing…',
   '已分享到群文件': 'Shared to group files',
   '云盘根目录还没有文件': 'No files in the drive root yet',
   '分享到群': 'Share to group',

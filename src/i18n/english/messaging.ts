@@ -66,6 +66,8 @@ export default {
     'A combined forward would show the folders of a computer. Forward the messages one by one instead',
   '合并转发会让对方看到照片的拍摄地点，请改用逐条转发':
     'A combined forward would show where photos were taken. Forward the messages one by one instead',
+  '视频里有拍摄地点，对方也能看到。': 'The video tells where it was taken. Whoever gets it can see that, too.',
+  '视频带有拍摄地点，没有转发': 'The video tells where it was taken, and wasn\'t forwarded',
   '上次还没发完应用就关闭了，可能没收到：{names}': 'The app was closed before everybody had got it. Who may have missed it: {names}',
   '登录账号已切换，消息未发送': 'You switched accounts, so the message wasn\'t sent',
   '逐条转发': 'Forward one by one',

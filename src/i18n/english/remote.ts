@@ -195,6 +195,8 @@ export default {
   '网页地址': 'Web address',
   '已暂停刷新，回到这里继续 · 2 分钟内未回来将自动交回AI': 'Updates paused. Come back here to continue · Control returns to AI if you are away for 2 minutes.',
   '已暂停刷新，回到这里继续': 'Updates paused. Come back here to continue.',
+  '文字超过 4000 字，没有填入，请分几次粘贴。':
+    'The text is longer than 4,000 characters and wasn’t entered. Paste it in parts.',
   '操作结果未确认，请先查看最新画面，勿重复操作。': 'Input is unconfirmed. Inspect the latest image; do not repeat the action.',
   '手机网页预览不共享此会话浏览器的登录状态，也不会接力当前画面。': 'Phone web preview does not share this conversation browser\'s sign-in or continue its current page.',
   '手机网页预览（独立登录态）': 'Phone web preview (separate sign-in)',

@@ -67,6 +67,16 @@ test('what arrives after all isn’t sent again, also when the text is another o
   expect(asked.filter((request) => request === 'send')).toHaveLength(1)
 })
 
+test('the same text on the next day is another paper, though nobody knew of the first', async () => {
+  const sentAt = Date.now() - day
+  const yesterdays = { what: { ...paper, sentAt }, earlier: ['shown'] }
+  known = [{ ...paper, id: 'yesterday', createdAt: sentAt }]
+  lost = yesterdays
+  expect((await send({ ok: {} }, true))?.text).toMatch(/^之前的内容已经提交/)
+  expect(await send({ ok: {} }, true)).toBeUndefined()
+  expect([lost, asked]).toEqual([undefined, ['look', 'send']])
+})
+
 test.each([
   ['which was sent', '无', 1000, true],
   ['unless it was changed since', '无，休假', 1000, false],

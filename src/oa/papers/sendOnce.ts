@@ -47,6 +47,8 @@ export interface Trouble {
 const clockErrorMs = 12 * 3_600_000
 /** Where nobody asks, last night's mustn't pass for this one: most clocks are right. */
 const usualClockErrorMs = 60_000
+/** Whoever sends the same later than this means another one, such as that of the next day. */
+export const againMs = 12 * 3_600_000
 
 const unconfirmedWarning = () => tr('结果未确认，请关闭后刷新核实，不要重复保存。')
 
@@ -86,7 +88,8 @@ export async function sendOnce(paper: Written, parts: Parts): Promise<Trouble | 
   if (arrived === null) return unconfirmed()
   if (arrived) {
     const { sentAt, ...sent } = arrived
-    return sameJson(sent, paper) ? undefined : { text: tr('之前的内容已经提交，再次提交会新建一条。') }
+    const isSame = sameJson(sent, paper) && systemClock.now() - sentAt < againMs
+    return isSame ? undefined : { text: tr('之前的内容已经提交，再次提交会新建一条。') }
   }
   const what = { ...paper, sentAt: systemClock.now() }
   const answer = await sending.send({ what, earlier: shown.map(({ id }) => id) }, send)

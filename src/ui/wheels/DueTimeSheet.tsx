@@ -5,7 +5,7 @@ import { Chip } from '../kit/Chip.tsx'
 import type { Close } from '../layers/Over.tsx'
 import { Sheet } from '../sheets/Sheet.tsx'
 import { useToday } from '../useToday.ts'
-import { dateTimeValue, formatDayKey, upcomingDateList, withDay } from './dates.ts'
+import { dateTimeValue, dayKeyIn, formatDayKey, upcomingDateList, withDay } from './dates.ts'
 import { TimeWheels } from './TimeWheels.tsx'
 import { WheelColumn } from './WheelColumn.tsx'
 import styles from './wheels.module.css'
@@ -24,7 +24,9 @@ const momentOf = (time: Date): Moment => ({
   minute: time.getMinutes(),
 })
 
-const inHours = (hours: number) => momentOf(new Date(Date.now() + hours * hourMs))
+const inAnHour = () => momentOf(new Date(Date.now() + hourMs))
+
+const morningIn = (days: number): Moment => ({ day: dayKeyIn(days), hour: 9, minute: 0 })
 
 const readMoment = (value: string): Moment => ({
   day: value.slice(0, 10),
@@ -43,7 +45,7 @@ interface Props {
 /** When a to-do is due. It closes itself; Back is answered by the screen that opened it. */
 export function DueTimeSheet({ value, onPick, onClose }: Props) {
   const tr = useTr()
-  const [moment, setMoment] = useState(() => (value ? readMoment(value) : inHours(1)))
+  const [moment, setMoment] = useState(() => (value ? readMoment(value) : inAnHour()))
   const [keptDay] = useState(moment.day)
   const today = useToday()
   const [openedOn] = useState(() => new Date())
@@ -74,11 +76,9 @@ export function DueTimeSheet({ value, onPick, onClose }: Props) {
       }
     >
       <div className={styles.quick}>
-        <Chip onClick={() => setMoment(inHours(1))}>{tr('1 小时后')}</Chip>
-        <Chip onClick={() => setMoment({ day: inHours(24).day, hour: 9, minute: 0 })}>{tr('明天 9:00')}</Chip>
-        <Chip onClick={() => setMoment({ day: inHours(7 * 24).day, hour: 9, minute: 0 })}>
-          {tr('下周同一天 9:00')}
-        </Chip>
+        <Chip onClick={() => setMoment(inAnHour())}>{tr('1 小时后')}</Chip>
+        <Chip onClick={() => setMoment(morningIn(1))}>{tr('明天 9:00')}</Chip>
+        <Chip onClick={() => setMoment(morningIn(7))}>{tr('下周同一天 9:00')}</Chip>
       </div>
       <div className={styles.wheels}>
         <WheelColumn

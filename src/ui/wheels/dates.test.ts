@@ -1,5 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { dateTimeValue, dueLabel, monthValue, pickerDateList, upcomingDateList, withDay } from './dates.ts'
+import {
+  dateTimeValue,
+  dayKeyIn,
+  dueLabel,
+  monthValue,
+  pickerDateList,
+  upcomingDateList,
+  withDay,
+} from './dates.ts'
 
 const chinese = (text: string) => text
 const english = (text: string) =>
@@ -49,6 +57,15 @@ test.each(['America/New_York', 'Atlantic/Azores', 'America/Santiago', 'Asia/Beir
     expect(keys[365]).toBe('2026-06-09')
   },
 )
+
+test.each([
+  ['America/New_York', '2026-11-01T00:30', 1, '2026-11-02'],
+  ['America/New_York', '2026-11-01T00:30', 7, '2026-11-08'],
+  ['America/New_York', '2026-03-07T23:30', 1, '2026-03-08'],
+])('in %s, %s and so many days lead to another date: %i', (zone, now, days, key) => {
+  vi.stubEnv('TZ', zone)
+  expect(dayKeyIn(days, new Date(now))).toBe(key)
+})
 
 test('a day that the rows lack is added in order, without changing them', () => {
   const rows = upcomingDateList(chinese, today)

@@ -20,6 +20,10 @@ export const minuteRows = numbered(60)
 export const formatDayKey = (day: Date) =>
   `${String(day.getFullYear()).padStart(4, '0')}-${twoDigits(day.getMonth() + 1)}-${twoDigits(day.getDate())}`
 
+/** So many calendar days from now; one has 23 or 25 hours where the clocks change. */
+export const dayKeyIn = (days: number, now = new Date()) =>
+  formatDayKey(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days))
+
 export const formatTime = (hour: number, minute: number) => `${twoDigits(hour)}:${twoDigits(minute)}`
 
 export const dateTimeValue = (day: string, hour: number, minute: number, withTime: boolean) =>

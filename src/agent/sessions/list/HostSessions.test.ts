@@ -178,6 +178,27 @@ test('of two changes in a row the second one shows, also while only the first on
   void second
 })
 
+test('what waited for the user in a session goes with it, though the computer notes that late', async () => {
+  const item = (id: string, sessionId: string, state: string) => ({ id, sessionId, state, revision: 2 })
+  let items = [item('own', 'a', 'pending'), item('other', 'b', 'interrupted')]
+  const answer = vi.fn(({ id }) => {
+    items = items.filter((one) => one.id !== id)
+  })
+  const { actions, clock, notify } = withActions({
+    'sessions.list': () => [],
+    'sessions.delete': () => {},
+    'attention.list': () => ({ items }),
+    'attention.answer': answer,
+  })
+  await actions.delete(row('a'))
+  expect(answer).not.toHaveBeenCalled()
+  items = items.map((one) => ({ ...one, state: 'interrupted' }))
+  notify(({ attention }) => attention?.({}))
+  await vi.waitFor(() => expect(answer).toHaveBeenCalledExactlyOnceWith({ id: 'own', revision: 2 }))
+  await clock.advance(10_000)
+  expect(items).toMatchObject([{ id: 'other' }])
+})
+
 test('a session leaves the list when the computer has deleted it, whatever becomes of the copies', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const list = [row('a'), row('b', 1)]

@@ -4,6 +4,7 @@ import { renameHostSession } from '../renameHostSession.ts'
 import type { SessionListRow } from '../rows/sessionListRow.ts'
 import type { HistorySearch } from '../search/HistorySearch.ts'
 import type { CodeHost } from './CodeHost.ts'
+import { clearSessionNotices } from './clearSessionNotices.ts'
 import type { HostSessions, RowEdit } from './HostSessions.ts'
 
 const renameTimeoutMs = 10_000
@@ -33,6 +34,7 @@ export class SessionActions {
   /** What the phone has of the session goes as soon as the computer has deleted it. */
   async delete(session: Pick<SessionListRow, 'id' | 'title'>) {
     await this.sessions.delete(session)
+    clearSessionNotices(session.id, this.host)
     this.search.patch(session.id, 'deleted')
     this.#forgetCopies(session.id)
   }

@@ -21,6 +21,7 @@ const contentTypes = '[Content_Types].xml'
 const isXml = (name: string) => /\.(?:xml|rels)$/i.test(name)
 /** These may show pictures of their own. */
 const illustrated = new Set(['numbering', 'header', 'footer'])
+const hasWords = /<(?:\w+:)?t(?:\s[^<>]*)?>\s*[^\s<]/
 const worded = new Set(['numbering', 'header', 'footer', 'footnotes', 'endnotes'])
 
 /** The parts of a Word file that are ever drawn. Fonts, embedded files and notes of reviewers aren't. */
@@ -38,11 +39,12 @@ export class WordFile {
       throw new PreviewError(damagedFileText)
     this.#mainPart = mainPartIn(this.#read(relationsName('')))
     this.#parts = this.#relationsOf(this.#mainPart)
-    // Web systems write their page beside an empty text, and leave it to Word to read it.
-    if (this.#parts.some(({ kind }) => kind === 'aFChunk')) throw new PreviewError(foreignFormatText)
     const texts = this.#parts.filter(({ kind }) => worded.has(kind)).map(({ part }) => part)
     for (const part of new Set([this.#mainPart, ...texts]))
       this.#files[part] = strToU8(withKnownWords(withOpenBoxes(this.#read(part))))
+    // Web systems write their page beside an empty text, and leave it to Word to read it.
+    if (this.#parts.some(({ kind }) => kind === 'aFChunk') && !hasWords.test(this.text))
+      throw new PreviewError(foreignFormatText)
     this.#pictures = new Map(this.#parts.filter(this.#isPicture).map((picture) => [picture.id, picture]))
   }
 

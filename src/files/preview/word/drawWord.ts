@@ -1,7 +1,9 @@
 import { type HElement, parseAsync, renderDocument } from 'docx-preview'
+import { tr } from '#i18n/locale.ts'
 import { textPieces } from '#shared/text/textPieces.ts'
+import { foreignFormatText } from '../PreviewError.ts'
 import { harmlessStyles, tameDeclarations } from './harmlessStyles.ts'
-import type { ListNumbers } from './ListNumbers.ts'
+import type { ListNumbers, WordText } from './ListNumbers.ts'
 import { splitReadings } from './readings.ts'
 
 const options = {
@@ -71,6 +73,7 @@ interface Piece {
 export async function drawWord(file: Blob, { isFirst, isLast, numbers }: Piece): Promise<DocumentFragment> {
   const all = { ...options, renderHeaders: isFirst, renderFooters: isLast, h: elementMaker() }
   const text = await parseAsync(file, all)
+  nameEmbeddedPages(text)
   numbers.write(text)
   const nodes = await renderDocument(text, all)
   const drawn = document.implementation.createHTMLDocument('').createDocumentFragment()
@@ -78,6 +81,17 @@ export async function drawWord(file: Blob, { isFirst, isLast, numbers }: Piece):
   for (const style of drawn.querySelectorAll('style')) style.textContent = harmlessStyles(style.textContent)
   for (const element of drawn.querySelectorAll<HTMLElement>('*')) tame(element)
   return drawn
+}
+
+/** A page of the web amid the text isn't drawn: a line in its place says so. */
+function nameEmbeddedPages({ documentPart }: WordText) {
+  for (const element of documentPart.body.children ?? []) {
+    if (element.type !== 'altChunk') continue
+    Object.assign(element, {
+      type: 'paragraph',
+      children: [{ type: 'text', text: tr(foreignFormatText) }],
+    })
+  }
 }
 
 function tame(element: HTMLElement) {

@@ -249,3 +249,9 @@ test('a document that only holds a page of the web says that it can’t be read 
   const file = documentOf('<w:altChunk r:id="r0"/>', { 'a.mht': 'aFChunk' }, { 'word/a.mht': 'a page' })
   expect(() => wordPieces(file)).toThrow('这种格式在这里看不了，请用其他应用打开')
 })
+
+test('words around a page of the web are shown', async () => {
+  const body = '<w:p><w:r><w:t xml:space="preserve"> 会议纪要</w:t></w:r></w:p><w:altChunk r:id="r0"/>'
+  const file = documentOf(body, { 'a.mht': 'aFChunk' }, { 'word/a.mht': 'a page' })
+  expect(await textsOf(file)).toEqual([expect.stringContaining('会议纪要')])
+})

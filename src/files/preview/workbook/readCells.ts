@@ -29,6 +29,8 @@ interface SheetCells {
   rows: ShownLines
   /** Pictures, charts and boxes lie over the cells. */
   isIllustrated: boolean
+  /** Some formula of the sheet has come to something other than 0. */
+  isCalculated: boolean
 }
 
 const longestCell = 32_768
@@ -56,6 +58,7 @@ export async function readCells(
   const cells: Cell[][] = []
   const total = { rows: 0, cols: 0 }
   let isIllustrated = false
+  let isCalculated = false
   const shown = { rows: new ShownLines(), columns: new ShownLines() }
   let row = 0
   let column = -1
@@ -64,6 +67,7 @@ export async function readCells(
   let cell: Cell | undefined
   let holdsValue = false
   let holdsFormula = false
+  let hasFormula = false
   let isPhonetic = false
 
   const isIn = (start: number, size: number, at = -1) => at >= start && at < start + size
@@ -82,6 +86,7 @@ export async function readCells(
             line = shown.rows.placeOf(row - 1)
           } else if (name === 'c') {
             column = attributes.r ? cellColumnIndex(attributes.r) : column + 1
+            hasFormula = false
             place = line === undefined ? undefined : shown.columns.placeOf(column)
             cell =
               isIn(offset, rows, line) && isIn(colOffset, cols, place)
@@ -89,7 +94,7 @@ export async function readCells(
                 : undefined
           } else if (name === 'rPh') isPhonetic = true
           else if (name === 'drawing') isIllustrated = true
-          else if (name === 'f') holdsFormula = true
+          else if (name === 'f') holdsFormula = hasFormula = true
           else if (name === 'v' || name === 't') holdsValue = !isPhonetic
         },
         text(text) {
@@ -98,6 +103,7 @@ export async function readCells(
             total.rows = Math.max(total.rows, line + 1)
             total.cols = Math.max(total.cols, place + 1)
           }
+          if (holdsValue && hasFormula && text !== '0') isCalculated = true
           if (cell && holdsValue) cell.value = extended(cell.value, text)
           if (cell && holdsFormula) cell.formula = extended(cell.formula, text)
         },
@@ -105,12 +111,15 @@ export async function readCells(
           if (name === 'v' || name === 't') holdsValue = false
           else if (name === 'rPh') isPhonetic = false
           else if (name === 'f') holdsFormula = false
-          else if (name === 'c' && cell) {
-            const at = line! - offset
-            cells[at] ??= []
-            if (pictureFormula.test(cell.formula)) isIllustrated = true
-            else cells[at][place! - colOffset] = cell
-            cell = undefined
+          else if (name === 'c') {
+            if (cell) {
+              const at = line! - offset
+              cells[at] ??= []
+              if (pictureFormula.test(cell.formula)) isIllustrated = true
+              else cells[at][place! - colOffset] = cell
+            }
+            // The choices of a column have formulas as well, and stand behind all cells.
+            cell = place = undefined
           }
         },
       },
@@ -118,5 +127,5 @@ export async function readCells(
     cap,
   )
   if (!parts.has(part)) throw new PreviewError('工作表内容不存在')
-  return { cells, total, rows: shown.rows, isIllustrated }
+  return { cells, total, rows: shown.rows, isIllustrated, isCalculated }
 }

@@ -62,8 +62,12 @@ test('a workbook with more styles than anybody uses is read all the same', async
 
 test('a program that can’t calculate writes 0 for every sum, and says so', async () => {
   const rows = '<row><c><f>SUM(B2:B3)</f><v>0</v></c><c><v>0</v></c></row>'
-  const page = await read({ rows, settings: '<calcPr fullCalcOnLoad="1"/>' })
-  expect(page.rows).toEqual([['=SUM(B2:B3)', '0']])
+  const settings = '<calcPr fullCalcOnLoad="1"/>'
+  expect((await read({ rows, settings })).rows).toEqual([['=SUM(B2:B3)', '0']])
+  const other = '<row><c><f>A2*2</f><v>0.5</v></c></row>'
+  expect((await read({ rows: rows + other, settings }, { page: { rows: 1, cols: 2 } })).rows).toEqual([
+    ['0', '0'],
+  ])
 })
 
 test('some files count their days from 1904, name no cells, or put a prefix before each element', async () => {
@@ -96,6 +100,12 @@ test('cells without words make a sheet no larger', async () => {
     rows: [['1']],
     total: { rows: 1, cols: 1 },
     clipped: false,
+  })
+  const choices = '<row r="1500"><c s="1"/></row></sheetData><extLst><ext><x14:dataValidations>'
+  const from =
+    '<x14:formula1><xm:f>Second!$A$1:$A$9</xm:f></x14:formula1></x14:dataValidations></ext></extLst>'
+  expect(await read({ rows: `${rows}${choices}${from}<sheetData>`, styles })).toMatchObject({
+    total: { rows: 1, cols: 1 },
   })
 })
 

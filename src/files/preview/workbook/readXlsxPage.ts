@@ -48,7 +48,7 @@ export async function readXlsxPage(
     offset: pageStart(offset, page.rows),
     colOffset: pageStart(colOffset, page.cols),
   }
-  const { cells, total, rows, isIllustrated } = await readCells(
+  const { cells, total, rows, isIllustrated, isCalculated } = await readCells(
     source,
     sheetTarget(workbook, sheet),
     window,
@@ -60,7 +60,10 @@ export async function readXlsxPage(
     rows: Math.min(Math.max(0, total.rows - window.offset), page.rows),
     cols: Math.min(Math.max(0, total.cols - window.colOffset), page.cols),
   }
-  const textOf = (cell: Cell | undefined) => (cell ? cellText(cell, workbook, strings) : '')
+  // Programs that do calculate ask for it once more, too.
+  const isUncalculated = workbook.isUncalculated && !isCalculated
+  const textOf = (cell: Cell | undefined) =>
+    cell ? cellText(cell, { ...workbook, isUncalculated }, strings) : ''
   return {
     sheetNames: workbook.sheets.map(({ name }) => name),
     sheet,

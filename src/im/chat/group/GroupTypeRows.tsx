@@ -79,11 +79,8 @@ function TimeLeft({ dissolveAt }: { dissolveAt: number }) {
     <div className={styles.editor}>
       <TextField
         label={tr('剩余时间')}
-        type="number"
         inputMode="numeric"
         autoFocus
-        min={minGroupDissolveDays}
-        max={maxGroupDissolveDays}
         placeholder={`${minGroupDissolveDays}-${maxGroupDissolveDays}`}
         after={tr('天')}
         value={days}

@@ -429,9 +429,9 @@ test('looking at how long a group still lasts changes nothing', async () => {
   })
   pages.open({ kind: 'groupSettings' })
   const row = page.getByRole('button', { name: /剩余时间/ })
-  const field = page.getByRole('spinbutton', { name: '剩余时间' })
+  const field = page.getByRole('textbox', { name: '剩余时间' })
   await row.click()
-  await expect.element(field).toHaveValue(6)
+  await expect.element(field).toHaveValue('6')
   ;(field.element() as HTMLElement).blur()
   await row.click()
   expect(dissolve).not.toHaveBeenCalled()
@@ -441,11 +441,11 @@ test('looking at how long a group still lasts changes nothing', async () => {
 })
 
 test.each([
-  ['a name', 'title', '群聊名称', 'textbox', '周末', '周末去爬山', { title: '周末去爬山' }],
-  ['the days that a group has left', 'dissolve', '剩余时间', 'spinbutton', '1', '14', { days: 14 }],
+  ['a name', 'title', '群聊名称', '周末', '周末去爬山', { title: '周末去爬山' }],
+  ['the days that a group has left', 'dissolve', '剩余时间', '1', '１４', { days: 14 }],
 ] as const)(
   '%s half typed is kept to oneself while the phone is put away',
-  async (_, path, label, role, half, whole, sent) => {
+  async (_, path, label, half, whole, sent) => {
     const save = vi.fn(() => ({ ok: true }))
     const { page, pages } = await openGroup(
       groupWith('owner', { dissolveAt: Date.now() + 6.9 * 86_400_000 }),
@@ -455,7 +455,7 @@ test.each([
     )
     pages.open({ kind: 'groupSettings' })
     await page.getByRole('button', { name: label }).click()
-    const field = page.getByRole(role, { name: label })
+    const field = page.getByRole('textbox', { name: label })
     await field.fill(half)
     // The page loses the focus, but the field is still the one that has it there.
     field.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }))

@@ -4,7 +4,7 @@ import { isRecord } from '#shared/records.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { LostAnswer } from '#shared/sync/LostAnswer.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { type Trouble, troubleOf, unconfirmed } from '../../papers/sendOnce.ts'
+import { againMs, type Trouble, troubleOf, unconfirmed } from '../../papers/sendOnce.ts'
 import { withoutMarks } from '../approval.ts'
 import { fetchApprovals, noChoice } from '../centre/ApprovalInbox.ts'
 import { fetchApproval } from '../fetchApproval.ts'
@@ -30,9 +30,6 @@ interface Parts {
   /** Stores what is on its way, and nothing once its end is certain. */
   keep: (lost: LostFiling | undefined) => void
 }
-
-/** Whoever files the same later than this means another one, such as that of the next week. */
-const againMs = 12 * 3_600_000
 
 /** Files an approval once: when an answer got lost, the approvals that the user has filed tell whether it arrived. */
 export class Filing {

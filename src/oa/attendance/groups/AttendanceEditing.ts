@@ -339,11 +339,16 @@ export class AttendanceEditing extends Store<EditingView> {
   }
 
   async #loadSpecialDays() {
-    const year = this.parts.day.slice(0, 4)
-    const answer = await this.#ask('GET', `/special-days?year=${year}`)
-    if (!answer) return
-    if (!Array.isArray(answer.ok?.specialDays)) return this.fail(answer.error || tr('加载失败'))
-    this.change({ specialDays: readRows(answer.ok.specialDays, readSpecialDay) })
+    const year = Number(this.parts.day.slice(0, 4))
+    // The holidays of the next year are entered before it begins.
+    const answers = await Promise.all(
+      [year, year + 1].map((asked) => this.#ask('GET', `/special-days?year=${asked}`)),
+    )
+    this.change({
+      specialDays: answers.flatMap((answer) => readRows(answer?.ok?.specialDays, readSpecialDay)),
+    })
+    const refused = answers.find((answer) => answer && !Array.isArray(answer.ok?.specialDays))
+    if (refused) this.fail(refused.error || tr('加载失败'))
   }
 
   /** Whoever hasn't clocked in for a month is proposed as one who needn't. */

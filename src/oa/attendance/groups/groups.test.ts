@@ -279,6 +279,17 @@ test('the roster is saved once those who never came are proposed, unless somebod
   expect(sent[1]).toMatchObject({ exemptMemberIds: ['m-ann', 'm-cai', 'm-dan'] })
 })
 
+test('holidays of the next year are listed with those of this one', async () => {
+  const { editor, path, replies } = office()
+  const spring = { day: '2027-02-06', kind: 'rest', note: '春节' }
+  const autumn = { day: '2026-10-01', kind: 'rest', note: '国庆' }
+  replies[`GET ${path}/attendance/special-days?year=2026`] = { specialDays: [autumn] }
+  replies[`GET ${path}/attendance/special-days?year=2027`] = { specialDays: [spring] }
+  const editing = await editor('holidays')
+  await editing.begin()
+  expect(editing.snapshot().specialDays).toEqual([autumn, spring])
+})
+
 test('the office is saved once the phone knows where it is, unless somebody types that first', async () => {
   const { editor, path, replies } = office()
   const sent: unknown[] = []
