@@ -11,16 +11,17 @@ const texts = (rows: unknown) => readRows(rows, filledText)
 
 export function readFormula(value: unknown): FormFormula | undefined {
   if (!isRecord(value)) return
-  const { breakEnd, breakStart, end, group, left, op, right, source, sources, start } = value
+  const { breakEnd, breakStart, end, group, left, op, right, source, sources, start, ...later } = value
   switch (op) {
     case 'amount_uppercase':
-      return { op, source: textOf(source) }
+      return { ...later, op, source: textOf(source) }
     case 'sum':
-      return { op, sources: texts(sources), ...(filledText(group) && { group: textOf(group) }) }
+      return { ...later, op, sources: texts(sources), ...(filledText(group) && { group: textOf(group) }) }
     case 'product':
-      return { op, left: textOf(left), right: textOf(right) }
+      return { ...later, op, left: textOf(left), right: textOf(right) }
     case 'duration_minutes':
       return {
+        ...later,
         op,
         start: textOf(start),
         end: textOf(end),
@@ -33,17 +34,27 @@ export function readFormula(value: unknown): FormFormula | undefined {
 /** A field that this app doesn't know is left out; the others of its form stay. */
 export function readFormField(value: unknown): OaFormField | undefined {
   if (!isRecord(value) || !filledText(value.key) || !kinds.includes(value.kind)) return
-  const linkType = idOf(value.linkType)
-  const [minItems, maxItems] = [value.minItems, value.maxItems].map(finiteNumber)
-  const formula = readFormula(value.formula)
+  const {
+    fields,
+    formula: given,
+    linkType: linked,
+    maxItems: most,
+    minItems: least,
+    options,
+    ...later
+  } = value
+  const linkType = idOf(linked)
+  const [minItems, maxItems] = [least, most].map(finiteNumber)
+  const formula = readFormula(given)
   return {
+    ...later,
     key: textOf(value.key),
     label: givenName(value.label) ?? '',
     kind: value.kind as OaFieldKind,
     required: value.required === true,
-    ...(Array.isArray(value.options) && { options: texts(value.options) }),
+    ...(Array.isArray(options) && { options: texts(options) }),
     ...(linkType && { linkType }),
-    ...(Array.isArray(value.fields) && { fields: readRows(value.fields, readFormField) }),
+    ...(Array.isArray(fields) && { fields: readRows(fields, readFormField) }),
     ...(minItems !== undefined && { minItems }),
     ...(maxItems !== undefined && { maxItems }),
     ...(formula && { formula }),

@@ -42,7 +42,7 @@ export function lazyDatabase<Schema>(
 }
 
 /** Only a transaction shows whether a database has been closed. */
-function isUsable<Schema>(database: IDBPDatabase<Schema>) {
+export function isUsable<Schema>(database: IDBPDatabase<Schema>) {
   const [store = ''] = Array.from(unwrap(database).objectStoreNames)
   try {
     unwrap(database).transaction(store, 'readonly')

@@ -1,4 +1,5 @@
 import type { DBSchema } from 'idb'
+import { inTime, systemClock } from '#platform/clock.ts'
 import { lazyDatabase } from '#platform/database.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from './json.ts'
@@ -25,11 +26,30 @@ const outboxStoreName = 'entries'
 /** Ends the key in the small store of a text that a full phone didn't take into its database. */
 const late = '|late'
 
+const openWithinMs = 5000
+
+/** Some browsers never answer. Once somebody has waited for that, nobody else does until it opens after all. */
+function inGoodTime<Database>(open: () => Promise<Database>) {
+  let isLate = false
+  return async () => {
+    const opening = open()
+    const settled = () => {
+      isLate = false
+    }
+    opening.then(settled, settled)
+    const opened = await inTime(systemClock, isLate ? 0 : openWithinMs, opening, undefined)
+    if (opened) return opened
+    isLate = true
+    throw new Error('Outbox storage timed out')
+  }
+}
+
 export function createOutboxStorage(small: KeyValueStore): OutboxStorage {
   if (!globalThis.indexedDB) return overKeyValue(small)
-  const open = lazyDatabase<Schema>('tovra-browser-outbox', 1, (database) => {
+  const database = lazyDatabase<Schema>('tovra-browser-outbox', 1, (database) => {
     if (!database.objectStoreNames.contains(outboxStoreName)) database.createObjectStore(outboxStoreName)
   })
+  const open = inGoodTime(database)
   const lateText = (key: string) => {
     const kept = parseJson(small.get(key + late) ?? '')
     return Array.isArray(kept) ? { text: filledText(kept[0]) } : undefined
@@ -72,14 +92,11 @@ export function createOutboxStorage(small: KeyValueStore): OutboxStorage {
       }),
     removeAll: (isOne) =>
       inTurn(async () => {
+        for (const key of small.keys())
+          if (isOne(key.endsWith(late) ? key.slice(0, -late.length) : key)) small.remove(key)
         const database = await open()
-        const names = small.keys().map((key) => (key.endsWith(late) ? key.slice(0, -late.length) : key))
-        const keys = new Set([...(await database.getAllKeys(outboxStoreName)), ...names])
-        for (const key of [...keys].filter(isOne)) {
+        for (const key of (await database.getAllKeys(outboxStoreName)).filter(isOne))
           await database.delete(outboxStoreName, key)
-          small.remove(key)
-          small.remove(key + late)
-        }
       }),
   }
 }

@@ -42,12 +42,12 @@ function readItem(value: unknown): CloudListItem | undefined {
   }
 }
 
-/** Reads the relay's reply; nothing unless all four lists are there. */
+/** Reads the relay's reply; nothing unless it has any of the lists. */
 export function readCloudList(name: CloudListName, reply: unknown): CloudList | undefined {
   if (!isRecord(reply)) return
   const { mine, sharedIn, sharedOut } = reply
   const inGroups = reply[groupFields[name]]
-  if (![mine, sharedIn, sharedOut, inGroups].every(Array.isArray)) return
+  if (![mine, sharedIn, sharedOut, inGroups].some(Array.isArray)) return
   return {
     mine: readRows(mine, readItem),
     sharedOut: readRows(sharedOut, readItem),

@@ -1,8 +1,8 @@
-import { hasOnlyKeys, isRecord } from '#shared/records.ts'
+import { fieldsOf, hasOnlyKeys, isRecord, readRows } from '#shared/records.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import { type MailAccountIcon, parseMailAccountIcon } from './accountIcon.ts'
 import { type CredentialEnvelope, parseCredentialEnvelope } from './credentialEnvelope.ts'
-import { exactRecord, isCount, isUuid, MailAccountSyncProtocolError, normalizeEmail } from './syncChecks.ts'
+import { isCount, isUuid, MailAccountSyncProtocolError, normalizeEmail } from './syncChecks.ts'
 
 /** What everyone with access to the account list may see of an account. */
 export interface MailAccountConfig {
@@ -10,6 +10,8 @@ export interface MailAccountConfig {
   label?: string
   providerHint?: string
   icon?: MailAccountIcon
+  /** What only newer apps know, such as an icon of another kind: it is saved as it came. */
+  more?: Readonly<Record<string, unknown>>
 }
 
 interface Versioned {
@@ -56,6 +58,22 @@ export function parseMailAccountConfig(value: unknown): MailAccountConfig {
   }
 }
 
+/** The same as another device has written it, which may be newer. */
+function readConfig(value: unknown): MailAccountConfig {
+  const { email, icon, label, providerHint, ...others } = fieldsOf(value)
+  const known = parseMailAccountIcon(icon)
+  const more = known || !icon ? others : { ...others, icon }
+  return {
+    ...parseMailAccountConfig({
+      email,
+      label: label ?? undefined,
+      providerHint: providerHint ?? undefined,
+      icon: known,
+    }),
+    ...(Object.keys(more).length > 0 && { more }),
+  }
+}
+
 function readProviderHint(value: unknown): string {
   const hint = typeof value === 'string' ? value.trim().toLowerCase() : ''
   return /^[a-z\d][a-z\d._-]{0,79}$/.test(hint) ? hint : refuse()
@@ -65,44 +83,43 @@ function readVersioned({ id, version, revision }: Record<keyof Versioned, unknow
   return isUuid(id) && isCount(version, 1) && isCount(revision) ? { id, version, revision } : refuse()
 }
 
-const stateKeys = ['config', 'credentialEnvelope', 'deleted'] as const
+const gone = { deleted: true, config: null, credentialEnvelope: null } as const
 
-function readState({
-  config,
-  credentialEnvelope,
-  deleted,
-}: Record<(typeof stateKeys)[number], unknown>): AccountState {
-  if (deleted === true) {
-    return config === null && credentialEnvelope === null ? { deleted, config, credentialEnvelope } : refuse()
-  }
-  if (deleted !== false) return refuse()
-  return {
-    deleted,
-    config: parseMailAccountConfig(config),
-    credentialEnvelope: parseCredentialEnvelope(credentialEnvelope),
+function readRecord(value: unknown): MailAccountRecord | undefined {
+  const { config, credentialEnvelope, deleted, id, revision, version } = fieldsOf(value)
+  try {
+    const versioned = readVersioned({ id, version, revision })
+    if (deleted === true) return { ...versioned, ...gone }
+    if (deleted !== false || !isRecord(credentialEnvelope)) return
+    // The secret is checked when it is opened or saved: one that only newer apps can open takes no account away.
+    const sealed = credentialEnvelope as unknown as CredentialEnvelope
+    return { ...versioned, deleted, config: readConfig(config), credentialEnvelope: sealed }
+  } catch {
+    return
   }
 }
 
-function parseMailAccountRecord(value: unknown): MailAccountRecord {
-  const record = exactRecord(value, ['id', 'version', 'revision', ...stateKeys])
-  return { ...readVersioned(record), ...readState(record) }
-}
-
-export function parseMailAccountMutation(value: unknown): MailAccountMutation {
-  const mutation = exactRecord(value, ['baseVersion', 'mutationId', ...stateKeys])
-  const { baseVersion, mutationId } = mutation
+/** A change as it is sent. */
+export function parseMailAccountMutation(value: MailAccountMutation): MailAccountMutation {
+  const { baseVersion, mutationId } = value
   if (!isCount(baseVersion) || !isUuid(mutationId)) return refuse()
-  return { baseVersion, mutationId, ...readState(mutation) }
+  if (value.deleted) return { baseVersion, mutationId, ...gone }
+  const { more, ...config } = value.config
+  return {
+    ...{ baseVersion, mutationId, deleted: false },
+    config: { ...more, ...parseMailAccountConfig(config) },
+    credentialEnvelope: parseCredentialEnvelope(value.credentialEnvelope),
+  }
 }
 
 export function parseMailAccountList(value: unknown): MailAccountList {
-  const { revision, accounts, reset } = exactRecord(value, ['revision', 'accounts', 'reset'])
+  const { revision, accounts, reset } = fieldsOf(value)
   if (!isCount(revision) || !Array.isArray(accounts) || typeof reset !== 'boolean') return refuse()
-  return { revision, accounts: accounts.map(parseMailAccountRecord), reset }
+  return { revision, accounts: readRows(accounts, readRecord), reset }
 }
 
 /** What the server answers to a change of an account. */
 export function parseMailAccountAck(value: unknown): MailAccountAck {
-  const ack = exactRecord(value, ['ok', 'id', 'version', 'revision'])
-  return ack.ok === true ? { ok: true, ...readVersioned(ack) } : refuse()
+  const { ok, id, version, revision } = fieldsOf(value)
+  return ok === true ? { ok, ...readVersioned({ id, version, revision }) } : refuse()
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '#shared/records.ts'
+import { fieldsOf, isRecord } from '#shared/records.ts'
 import { parseMailAccountConfig } from './accountRecords.ts'
 import {
   type CredentialEnvelope,
@@ -7,7 +7,7 @@ import {
   toCredentialEnvelope,
 } from './credentialEnvelope.ts'
 import { parseMailOAuthCredential } from './oauthRecords.ts'
-import { exactRecord, isBoundedText, isCount, isUuid, MailAccountSyncProtocolError } from './syncChecks.ts'
+import { isBoundedText, isCount, isUuid, MailAccountSyncProtocolError } from './syncChecks.ts'
 
 interface MailServer {
   host: string
@@ -45,7 +45,7 @@ export const isManualProfileOnlyId = (id: string) =>
   id.startsWith(manualOnlyOpening) && isUuid(id.slice(manualOnlyOpening.length))
 
 export function parseManualProfileEntry(value: unknown): ManualProfileEntry {
-  const { email, version, envelope } = exactRecord(value, ['email', 'version', 'envelope'])
+  const { email, version, envelope } = fieldsOf(value)
   if (!isCount(version)) throw new MailAccountSyncProtocolError()
   return {
     email: parseMailAccountConfig({ email }).email,

@@ -1,4 +1,4 @@
-import { hasOnlyKeys, isRecord } from '#shared/records.ts'
+import { fieldsOf, hasOnlyKeys, isRecord } from '#shared/records.ts'
 import { looksEncrypted } from '#shared/text/cipherText.ts'
 import {
   isBoundedText,
@@ -119,9 +119,8 @@ export function serializeAccountCredential(credential: MailAccountCredential): s
 
 /** The body of a request to renew or revoke a sign-in, and the answer to the first. */
 export function parseMailCredentialBundle(value: unknown): MailCredentialBundle | undefined {
-  if (!isRecord(value) || !hasOnlyKeys(value, ['accountId', 'email', 'credentialEnvelope'])) return undefined
-  const { accountId, credentialEnvelope } = value
-  const email = normalizeEmail(value.email)
+  const { accountId, credentialEnvelope, email: given } = fieldsOf(value)
+  const email = normalizeEmail(given)
   const credential = parseMailAccountCredential(credentialEnvelope)
   if (!email || !credential || credential.accountId !== accountId || credential.email !== email)
     return undefined
@@ -130,10 +129,7 @@ export function parseMailCredentialBundle(value: unknown): MailCredentialBundle 
 
 /** Where the user signs in with the provider. */
 export function parseMailOAuthStart(value: unknown): MailOAuthStart | undefined {
-  if (!isRecord(value) || !hasOnlyKeys(value, ['id', 'accountId', 'authorizeUrl', 'expiresAt'])) {
-    return undefined
-  }
-  const { id, accountId, authorizeUrl, expiresAt } = value
+  const { id, accountId, authorizeUrl, expiresAt } = fieldsOf(value)
   const isSound =
     isBoundedText(id, 256) &&
     isBoundedText(accountId, 128) &&
@@ -154,13 +150,11 @@ export function parseMailOAuthStatus(value: unknown): MailOAuthStatus | undefine
   const { status, ...rest } = value
   if (status === 'pending') {
     const { expiresAt } = rest
-    return hasOnlyKeys(rest, ['expiresAt']) && isCount(expiresAt) ? { status, expiresAt } : undefined
+    return isCount(expiresAt) ? { status, expiresAt } : undefined
   }
   if (status === 'error') {
     const { code, error } = rest
-    const isSound =
-      hasOnlyKeys(rest, ['code', 'error']) && isMailOAuthErrorCode(code) && isBoundedText(error, 500)
-    return isSound ? { status, code, error } : undefined
+    return isMailOAuthErrorCode(code) && isBoundedText(error, 500) ? { status, code, error } : undefined
   }
   const bundle = status === 'ready' ? parseMailCredentialBundle(rest) : undefined
   return bundle && { status: 'ready', ...bundle }
@@ -169,10 +163,9 @@ export function parseMailOAuthStatus(value: unknown): MailOAuthStatus | undefine
 export function parseMailOAuthRevokeResult(value: unknown): MailOAuthRevokeResult | undefined {
   if (!isRecord(value)) return undefined
   const { revoked, code, revokeUrl } = value
-  if (revoked === true) return hasOnlyKeys(value, ['revoked']) ? { revoked } : undefined
+  if (revoked === true) return { revoked }
   const isSound =
     revoked === false &&
-    hasOnlyKeys(value, ['revoked', 'code', 'revokeUrl']) &&
     code === 'mail_oauth_revoke_online_required' &&
     isSafeAuthUrl(revokeUrl, 4096) &&
     /^https:/i.test(revokeUrl)

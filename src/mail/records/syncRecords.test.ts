@@ -1,7 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import { bytesToBase64 } from '#shared/text/base64.ts'
 import { parseMailAccountIcon } from './accountIcon.ts'
-import { parseMailAccountAck, parseMailAccountConfig, parseMailAccountList } from './accountRecords.ts'
+import {
+  type MailAccountConfig,
+  parseMailAccountAck,
+  parseMailAccountConfig,
+  parseMailAccountList,
+  parseMailAccountMutation,
+} from './accountRecords.ts'
 import { parseCredentialEnvelope } from './credentialEnvelope.ts'
 import {
   type AccountCipher,
@@ -83,22 +89,52 @@ describe('the account list', () => {
     })
   })
 
+  const listed = (...accounts: unknown[]) =>
+    parseMailAccountList({ revision: 3, accounts, reset: false, later: 1 }).accounts
+
   test.each([
-    ['a deleted account that keeps its secret', { deleted: true, config: null }],
-    ['an account without a secret', { credentialEnvelope: null }],
-    ['an id in capitals', { id: id.toUpperCase() }],
-    ['version 0', { version: 0 }],
-    ['an unknown member', { more: 1 }],
-    ['a bad address', { config: { email: 'ann' } }],
-    ['an unknown member of the config', { config: { ...config, more: 1 } }],
-  ])('is refused with %s', (_, changes) => {
-    const list = { revision: 3, accounts: [{ ...account, ...changes }], reset: false }
-    expect(attempt(() => parseMailAccountList(list))).toBe('refused')
+    ['without a secret', { credentialEnvelope: null }],
+    ['with an id in capitals', { id: id.toUpperCase() }],
+    ['of version 0', { version: 0 }],
+    ['with a bad address', { config: { email: 'ann' } }],
+  ])('goes without an account %s', (_, changes) =>
+    expect(listed({ ...account, ...changes }, account)).toHaveLength(1),
+  )
+
+  test.each([{ accounts: null }, { revision: -1 }, { reset: undefined }])('is none with %j', (changes) =>
+    expect(attempt(() => parseMailAccountList({ revision: 3, accounts: [], reset: true, ...changes }))).toBe(
+      'refused',
+    ),
+  )
+
+  test.each([
+    ['a member from the future', { signature: { text: 'Ann' }, more: 1 }],
+    ['an icon of a kind from the future', { icon: { kind: 'emoji', text: 'A' } }],
+  ])('gives back %s when the account is saved', (_, later) => {
+    const clean = { email: 'ann@example.org', label: 'Work', providerHint: 'gmail' }
+    const [read] = listed({ ...account, later: 1, config: { ...config, ...later } })
+    if (!read || read.deleted) throw new Error('No account')
+    const save = (changes: Partial<MailAccountConfig>) =>
+      parseMailAccountMutation({
+        ...{ baseVersion: 1, mutationId: id, deleted: false },
+        config: { ...read.config, ...changes },
+        credentialEnvelope: read.credentialEnvelope,
+      })
+    expect(save({}).config).toEqual({ ...clean, ...later })
+    const icon = { kind: 'provider', id: 'qq' } as const
+    expect(save({ icon }).config).toEqual({ ...clean, ...later, icon })
+  })
+
+  test('keeps an account whose secret only newer apps can open, and never saves such a secret', () => {
+    const [read] = listed({ ...account, credentialEnvelope: { ...envelope, v: 2 } })
+    const change = { ...read, baseVersion: 1, mutationId: id } as never
+    expect(read).toMatchObject({ config: { email: 'ann@example.org' } })
+    expect(attempt(() => parseMailAccountMutation(change))).toBe('refused')
   })
 
   test('an answer to a change may have revision 0, never version 0', () => {
     const ack = { ok: true, id, version: 1, revision: 0 }
-    expect(parseMailAccountAck(ack)).toEqual(ack)
+    expect(parseMailAccountAck({ ...ack, later: 1 })).toEqual(ack)
     expect(attempt(() => parseMailAccountAck({ ...ack, version: 0 }))).toBe('refused')
   })
 })
@@ -195,7 +231,7 @@ describe('signing in with a provider', () => {
 
   test('its start and its end', () => {
     const start = { id: 's', accountId: 'a', authorizeUrl: 'https://login.example.org/', expiresAt: 5 }
-    expect(parseMailOAuthStart(start)).toEqual(start)
+    expect(parseMailOAuthStart({ ...start, later: 1 })).toEqual(start)
     expect(parseMailOAuthStart({ ...start, expiresAt: 0 })).toBeUndefined()
     expect(parseMailOAuthStart({ ...start, authorizeUrl: 'http://login.example.org/' })).toBeUndefined()
     const completion = { sessionId: 's', baseVersion: 0, mutationId: id }
@@ -250,7 +286,7 @@ describe('servers entered by hand', () => {
 
   test('have an entry with the server', () => {
     const entry = { email: 'Ann@example.org', version: 0, envelope: null }
-    expect(parseManualProfileEntry(entry)).toEqual({ ...entry, email: 'ann@example.org' })
+    expect(parseManualProfileEntry({ ...entry, later: 1 })).toEqual({ ...entry, email: 'ann@example.org' })
     expect(attempt(() => parseManualProfileEntry({ ...entry, envelope: {} }))).toBe('refused')
     expect(isManualProfileOnlyId(`manual-profile-only:${id}`)).toBe(true)
     expect(isManualProfileOnlyId(`manual-profile-only:${id.toUpperCase()}`)).toBe(false)

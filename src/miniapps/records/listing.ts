@@ -1,5 +1,5 @@
 import { definedFields } from '#shared/definedFields.ts'
-import { finiteNumber, givenText, isRecord } from '#shared/records.ts'
+import { finiteNumber, givenText, isRecord, readRows } from '#shared/records.ts'
 import { invalidResponse } from './MiniAppError.ts'
 
 /** How an app wants to be held and how large it draws itself. */
@@ -57,15 +57,12 @@ export function readListing(row: unknown): MiniAppListing | undefined {
   if (!isRecord(row)) return undefined
   const { id, name, favorite, available } = row
   if (typeof id !== 'string' || typeof name !== 'string') return undefined
-  if (typeof favorite !== 'boolean' || typeof available !== 'boolean') return undefined
-  return { id, name, favorite, available, ...readOptionalFacts(row) }
+  return { id, name, favorite: favorite === true, available: available !== false, ...readOptionalFacts(row) }
 }
 
-/** A page of the directory; one row that can't be read fails it whole. */
+/** A page of the directory, without the rows that can't be read. */
 export function validateMiniAppDirectory(reply: unknown): MiniAppPage {
-  const rows = isRecord(reply) && Array.isArray(reply.apps) ? reply.apps.map(readListing) : [undefined]
-  const apps = rows.filter((row) => row !== undefined)
-  if (!isRecord(reply) || apps.length < rows.length) throw invalidResponse('Invalid miniapp directory')
-  const { nextCursor } = reply
-  return { apps, ...(typeof nextCursor === 'string' && { nextCursor }) }
+  if (!isRecord(reply) || !Array.isArray(reply.apps)) throw invalidResponse('Invalid miniapp directory')
+  const { apps, nextCursor } = reply
+  return { apps: readRows(apps, readListing), ...(typeof nextCursor === 'string' && { nextCursor }) }
 }

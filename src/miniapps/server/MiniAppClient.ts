@@ -1,7 +1,11 @@
-import { isRecord } from '#shared/records.ts'
 import { type RuntimeAuthorization, validateRuntimeAuthorization } from '../records/authorization.ts'
 import { type MiniAppLaunch, readLaunch } from '../records/launch.ts'
-import { type MiniAppListing, type MiniAppPage, validateMiniAppDirectory } from '../records/listing.ts'
+import {
+  type MiniAppListing,
+  type MiniAppPage,
+  readListing,
+  validateMiniAppDirectory,
+} from '../records/listing.ts'
 import { invalidResponse, MiniAppError } from '../records/MiniAppError.ts'
 import {
   type MiniAppNetworkRequest,
@@ -44,8 +48,9 @@ export class MiniAppClient {
 
   get = async (id: string, signal?: AbortSignal): Promise<MiniAppListing> => {
     const { app } = await this.request(pathOf(id), { signal })
-    if (!isRecord(app) || app.id !== id) throw invalidResponse('Invalid miniapp')
-    return validateMiniAppDirectory({ apps: [app] }).apps[0]!
+    const listing = readListing(app)
+    if (listing?.id !== id) throw invalidResponse('Invalid miniapp')
+    return listing
   }
 
   list = async (

@@ -1,4 +1,4 @@
-/** What a user wrote, with where it lies. */
+/** What a user wrote, with where it lies. What only newer apps know of it stays in it as it came. */
 export interface NotebookPage {
   /** May be blank; `noteTitle` tells what is shown then. */
   readonly title: string
@@ -37,6 +37,11 @@ export interface ServerContent {
   readonly attachments: readonly string[]
 }
 
+/**
+ * A note as the phone has it. Without a `mutation` the relay has the same, and `deleted`, `moved`, `sent` and `unanswered`
+ * are missing. With one, `sent` is about this newest change and `unanswered` about those before it: each stands alone or
+ * beside the other. `moved` goes as soon as the text changes too; once the note is `deleted`, it says nothing.
+ */
 export interface NotebookNote {
   readonly id: string
   /** The relay's revision that this copy is based on; 0 when the relay never had it. */

@@ -3,11 +3,11 @@ import { normalizeFolderPath } from './folders.ts'
 import type { NotebookPage } from './note.ts'
 
 /** A page as it is stored, whatever was typed. */
-export const normalPage = ({ title, folder, tags, markdown, pinned }: NotebookPage): NotebookPage => ({
+export const normalPage = ({ title, folder, tags, pinned, ...page }: NotebookPage): NotebookPage => ({
+  ...page,
   title: title.trim(),
   folder: normalizeFolderPath(folder),
   tags: [...new Set(tags.map((tag) => tag.replace(/^#+/, '').trim()).filter(Boolean))],
-  markdown,
   pinned: Boolean(pinned),
 })
 

@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { parseJson } from '#shared/json.ts'
-import { finiteNumber, isCount, isRecord } from '#shared/records.ts'
+import { finiteNumber, givenText, isCount, isRecord } from '#shared/records.ts'
 import {
   boundId,
   type EarlierPage,
@@ -59,10 +59,13 @@ export function noteToServer(
   note: Pick<NotebookNote, 'id' | 'sourceId' | 'content' | 'attachments'>,
 ): ServerContent {
   const { document, cipher } = note.content
-  const { title, markdown, folder, tags, pinned } = document?.page ?? { title: lockedTitle, markdown: '' }
+  const { title, markdown, folder, tags, pinned, ...later } = document?.page ?? {
+    title: lockedTitle,
+    markdown: '',
+  }
   const { salt, iv, data } = cipher ?? {}
   const about = document
-    ? { folder, tags, ...(pinned && { pinned: true }) }
+    ? { folder, tags, ...(pinned && { pinned: true }), ...later }
     : { cipher: { salt, iv, data }, sourceId: boundId(note) }
   const meta = encodeURIComponent(JSON.stringify(about)).replaceAll('-', '%2D')
   return {
@@ -87,11 +90,11 @@ export function noteFromServer(row: ServerRow, previous?: NotebookNote): Noteboo
   const { meta, markdown } = readBody(content.body)
   const cipher = readCipher(meta.cipher)
   if (cipher) return { ...note, sourceId: String(meta.sourceId ?? id), content: { cipher } }
-  const folder = typeof meta.folder === 'string' ? meta.folder : undefined
-  const tags = textsOf(meta.tags)
+  const folder = givenText(meta.folder ?? '')
+  const tags = textsOf(meta.tags ?? [])
   const page: NotebookPage =
     folder !== undefined && tags
-      ? { title, markdown, folder, tags, pinned: meta.pinned === true }
+      ? { ...meta, folder, tags, title, markdown, pinned: meta.pinned === true }
       : { title, markdown: content.body, folder: '', tags: [], pinned: false }
   return { ...note, content: { document: { page, history: historyAfter(previous, page) } } }
 }

@@ -12,7 +12,9 @@ export function draftAfterMove(
 ): NotebookPage | undefined {
   if (now.title !== before.title || now.markdown !== before.markdown) return undefined
   return {
-    ...draft,
+    ...now,
+    title: draft.title,
+    markdown: draft.markdown,
     folder: draft.folder === before.folder ? now.folder : draft.folder,
     tags: sameJson(draft.tags, before.tags) ? now.tags : draft.tags,
     pinned: draft.pinned === before.pinned ? now.pinned : draft.pinned,

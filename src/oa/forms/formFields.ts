@@ -21,7 +21,7 @@ export const fieldKinds = [
 
 export type OaFieldKind = (typeof fieldKinds)[number]
 
-/** A field of an approval's form. */
+/** A field of an approval's form. What only newer apps know of it stays in it as it came. */
 export interface OaFormField {
   key: string
   label: string

@@ -194,15 +194,25 @@ test.each<[string, Page, string]>([
     { generation: 3, responses: [], nextSeq: 0 },
     '云 Nimbra 环境已更换，请重新领取身份',
   ],
-  [
-    'a tunnelled frame',
-    { generation: 2, nextSeq: 1, responses: [{ seq: 1, response: { id: '__ws__', event: {} } }] },
-    '无效云 Nimbra 通知',
-  ],
+  ['one without a number', { generation: 2, responses: [{}], nextSeq: 1 }, '无效云 RPC 通知序号'],
 ])('notices end with %s, and the transport with them', async (_, notices, text) => {
   const transport = new CloudRpcTransport(identity, async () => notices)
   await expect(transport.notices(() => {})).rejects.toThrow(text)
   await expect(collect(transport, config('c1'))).rejects.toThrow('云 Nimbra 连接已关闭')
+})
+
+test('a notice that this app does not know is passed over, and comes once', async () => {
+  const run = { id: '__run__', event: { type: 'started' } }
+  const sent = [{ id: '__ws__', event: {} }, { id: '__later__', moved: 1 }, { id: '__run__' }, null, run]
+  const cursors: (string | null)[] = []
+  const transport = new CloudRpcTransport(identity, async (path) => {
+    cursors.push(new URLSearchParams(path.split('?')[1]).get('after'))
+    if (cursors.length > 1) transport.close()
+    return { generation: 2, nextSeq: 5, responses: sent.map((response, at) => ({ seq: at + 1, response })) }
+  })
+  const heard: unknown[] = []
+  await expect(transport.notices((notice) => heard.push(notice))).rejects.toThrow('云 Nimbra 连接已关闭')
+  expect({ cursors, heard }).toEqual({ cursors: ['0', '5'], heard: [run] })
 })
 
 test('an outage ends neither the notices nor the transport, and is told', async () => {

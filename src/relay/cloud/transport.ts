@@ -249,7 +249,7 @@ export class CloudRpcTransport {
           if (seq <= cursor) continue
           cursor = seq
           this.#reads.forget()
-          onNotice(notice)
+          if (notice) onNotice(notice)
         }
         if (page.nextSeq !== cursor) throw new Error('云 RPC 通知游标不匹配')
         await abortableDelay(signal)

@@ -154,12 +154,14 @@ export function parseNoticePage(value: Record<string, unknown>, after: number, g
   return { items: responses, nextSeq }
 }
 
-export function parseNoticeItem(value: unknown, nextSeq: number) {
+/** A notice that this app doesn't know only has its number. */
+export function parseNoticeItem(value: unknown, nextSeq: number): { seq: number; notice?: HostReply } {
   const { seq, response } = isRecord(value) ? value : {}
   if (!isSequence(seq, 1, nextSeq)) throw new Error('无效云 RPC 通知序号')
-  const notice = parseCloudRpcResponse(response)
-  if (!noticeIds.has(notice.id) || !Object.hasOwn(notice, 'event')) throw new Error('无效云 Nimbra 通知')
-  return { seq, notice }
+  const { event, id } = isRecord(response) ? response : {}
+  return typeof id === 'string' && noticeIds.has(id) && event !== undefined
+    ? { seq, notice: { id, event } }
+    : { seq }
 }
 
 export function encodeCloudRpcBinary(bytes: Uint8Array): string {

@@ -1,5 +1,5 @@
 import { skillInstallTimeoutMs } from '#shared/hosts/methods.ts'
-import { isSkillPackageList } from '#shared/hosts/skillPackages.ts'
+import { readSkillPackageList } from '#shared/hosts/skillPackages.ts'
 import { fieldsOf, listOf } from '#shared/records.ts'
 import { errorMessage } from '../errors.ts'
 import type { HostMethodLink } from '../link.ts'
@@ -95,8 +95,9 @@ const readSkills = (reply: unknown) => {
 }
 
 const readSkillPackages = (reply: unknown) => {
-  if (!isSkillPackageList(reply)) throw new Error('技能包列表响应格式错误')
-  return reply
+  const list = readSkillPackageList(reply)
+  if (!list) throw new Error('技能包列表响应格式错误')
+  return list
 }
 
 /** An older host says so in these words. */

@@ -6,14 +6,13 @@ const identity = { kind: 'cloud-nimbra', workspaceId: uuid, hostDeviceId: `cloud
 
 describe('a cloud identity', () => {
   test('is read as a clean copy, whatever the case of its letters', () => {
-    expect(parseCloudIdentity(identity)).toEqual(identity)
+    expect(parseCloudIdentity({ ...identity, region: 'later' })).toEqual(identity)
     const upper = uuid.toUpperCase()
     const shouted = { ...identity, workspaceId: upper, hostDeviceId: `cloud-${upper}` }
     expect(parseCloudIdentity(shouted)).toEqual(shouted)
   })
 
   test.each([
-    { ...identity, extra: 1 },
     { ...identity, kind: 'cloud' },
     { ...identity, generation: 0 },
     { ...identity, generation: 1.5 },

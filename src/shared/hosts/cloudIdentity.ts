@@ -1,4 +1,4 @@
-import { hasOnlyKeys, isRecord } from '../records.ts'
+import { isRecord } from '../records.ts'
 
 /** One assistant in the cloud. A restart gives it a new generation. */
 export interface CloudIdentity {
@@ -17,11 +17,10 @@ export const isCloudHostId = (id: unknown): id is string => typeof id === 'strin
 
 export function parseCloudIdentity(value: unknown): CloudIdentity | undefined {
   const identity = parseCloudIdentityLoose(value)
-  if (!identity || !uuidPattern.test(identity.workspaceId)) return
-  return hasOnlyKeys(value as object, Object.keys(identity)) ? identity : undefined
+  return identity && uuidPattern.test(identity.workspaceId) ? identity : undefined
 }
 
-/** The same without regard for the UUID's version and for further fields. */
+/** The same without regard for the UUID's version. */
 export function parseCloudIdentityLoose(value: unknown): CloudIdentity | undefined {
   if (!isRecord(value) || value.kind !== 'cloud-nimbra') return
   const { kind, workspaceId, hostDeviceId, generation } = value

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isSkillPackageList } from './skillPackages.ts'
+import { readSkillPackageList } from './skillPackages.ts'
 
 const skill = {
   id: 'pdf',
@@ -7,16 +7,28 @@ const skill = {
   description: '',
   insertText: '/pdf ',
   available: true,
-  source: 'store',
   scope: 'shared',
 }
+const off = { ...skill, available: false }
 
 test.each([
-  [{ errors: ['x'], packages: [skill, { ...skill, unavailableReason: 'login' }] }, true],
-  [{ errors: [], packages: [{ ...skill, unavailableReason: 'other' }] }, false],
-  [{ errors: [], packages: [{ ...skill, source: 'web' }] }, false],
-  [{ errors: [], packages: [{ ...skill, available: 1 }] }, false],
-  [{ errors: [1], packages: [] }, false],
-  [{ packages: [] }, false],
-  [[], false],
-])('%j: %s', (reply, expected) => expect(isSkillPackageList(reply)).toBe(expected))
+  ['from a new place', { ...skill, source: 'web' }, skill],
+  ['without a description', { ...skill, description: null }, skill],
+  [
+    'that waits for a sign-in',
+    { ...off, unavailableReason: 'login' },
+    { ...off, unavailableReason: 'login' },
+  ],
+  ['off for a new reason', { ...off, unavailableReason: 'age' }, { ...off, unavailableReason: 'disabled' }],
+  ['that nobody can insert', { ...skill, insertText: 1 }, undefined],
+  ['that may be on or off', { ...skill, available: 1 }, undefined],
+])('a package %s is read, or left out alone', (_, row, read) =>
+  expect(readSkillPackageList({ errors: ['x', 1], packages: [row, skill] })).toEqual({
+    errors: ['x'],
+    packages: read ? [read, skill] : [skill],
+  }),
+)
+
+test.each([{ errors: [] }, [], null])('%j is no list', (reply) =>
+  expect(readSkillPackageList(reply)).toBeUndefined(),
+)

@@ -1,4 +1,4 @@
-import { isRecord } from '../records.ts'
+import { fieldsOf, filledText, readRows, textOf } from '../records.ts'
 
 export interface SkillPackage {
   id: string
@@ -7,8 +7,8 @@ export interface SkillPackage {
   /** What the composer inserts when the package is picked. */
   insertText: string
   available: boolean
-  source: 'builtin' | 'store' | 'local'
   scope: 'shared' | 'private'
+  /** Also for reasons that this app doesn't know. */
   unavailableReason?: 'disabled' | 'login'
 }
 
@@ -17,21 +17,21 @@ export interface SkillPackageList {
   packages: SkillPackage[]
 }
 
-const isText = (value: unknown) => typeof value === 'string'
+function readSkillPackage(row: unknown): SkillPackage | undefined {
+  const { available, description, id, insertText, name, scope, unavailableReason } = fieldsOf(row)
+  if (typeof id !== 'string' || typeof name !== 'string' || typeof insertText !== 'string') return
+  if (typeof available !== 'boolean') return
+  return {
+    ...{ id, name, insertText, available },
+    description: textOf(description),
+    scope: scope === 'private' ? scope : 'shared',
+    ...(!available && { unavailableReason: unavailableReason === 'login' ? 'login' : 'disabled' }),
+  }
+}
 
-const isOneOf = (value: unknown, ...choices: string[]) => isText(value) && choices.includes(value as string)
-
-const isSkillPackage = (value: unknown) =>
-  isRecord(value) &&
-  [value.id, value.name, value.description, value.insertText].every(isText) &&
-  typeof value.available === 'boolean' &&
-  isOneOf(value.source, 'builtin', 'store', 'local') &&
-  isOneOf(value.scope, 'shared', 'private') &&
-  (value.unavailableReason === undefined || isOneOf(value.unavailableReason, 'disabled', 'login'))
-
-export const isSkillPackageList = (reply: unknown): reply is SkillPackageList =>
-  isRecord(reply) &&
-  Array.isArray(reply.errors) &&
-  reply.errors.every(isText) &&
-  Array.isArray(reply.packages) &&
-  reply.packages.every(isSkillPackage)
+/** Nothing where the reply has no list. */
+export function readSkillPackageList(reply: unknown): SkillPackageList | undefined {
+  const { errors, packages } = fieldsOf(reply)
+  if (!Array.isArray(packages)) return
+  return { errors: readRows(errors, filledText), packages: readRows(packages, readSkillPackage) }
+}

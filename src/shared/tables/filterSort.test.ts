@@ -14,7 +14,7 @@ const filterCases: [unknown, string, unknown, boolean][] = [
   ['x', 'gt', 1, false],
   ['', 'lt', 1, false],
   [true, 'gt', 0, true],
-  [1, 'between', 0, false],
+  [1, 'between', 0, true],
 ]
 test.each(filterCases)('%j %s %j: %s', (cell, op, value, expected) =>
   expect(rowMatchesFilters([{ col: 'a', op, value }], () => cell)).toBe(expected),

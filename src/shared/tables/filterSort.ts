@@ -51,8 +51,9 @@ function matches({ op, value }: TableFilter, cell: unknown): boolean {
       return c.num !== undefined && v.num !== undefined && c.num > v.num
     case 'lt':
       return c.num !== undefined && v.num !== undefined && c.num < v.num
+    // A filter of a newer app must not make the table look empty.
     default:
-      return false
+      return true
   }
 }
 

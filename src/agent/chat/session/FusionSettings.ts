@@ -1,6 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { isLinkDownError, isUnknownMethodError } from '#relay/errors.ts'
-import { isRecord } from '#shared/records.ts'
+import { fieldsOf, isRecord, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
@@ -11,6 +11,7 @@ export interface FusionPick {
   label?: string
 }
 
+/** What only newer computers know of it, and of its models, stays in it as it came. */
 interface Fusion {
   models: readonly FusionPick[]
   maxRounds: number
@@ -103,7 +104,7 @@ export class FusionSettings extends Store<FusionView> {
     this.change({ draft: undefined })
     if (!draft || !this.#isEdited) return
     const { enabled, models, maxRounds } = draft
-    const fusion = enabled && models.length >= fewestModels ? { models, maxRounds } : undefined
+    const fusion = enabled && models.length >= fewestModels ? { ...saved, models, maxRounds } : undefined
     this.#unsaved = draft
     this.change({ saved: fusion })
     const saving = ++this.#savings
@@ -158,11 +159,18 @@ function readPick(value: unknown): FusionPick | undefined {
   }
 }
 
+function readChosen(value: unknown): FusionPick | undefined {
+  const pick = readPick(value)
+  const { label, providerId, ...later } = fieldsOf(value)
+  return pick && { ...later, ...pick }
+}
+
 function readFusion(value: unknown): Fusion | undefined {
   if (!isRecord(value) || !Array.isArray(value.models)) return undefined
   const maxRounds = Number(value.maxRounds)
   return {
-    models: value.models.flatMap((model) => readPick(model) ?? []),
+    ...value,
+    models: readRows(value.models, readChosen),
     maxRounds: maxRounds >= 1 && maxRounds <= 5 ? maxRounds : usualRounds,
   }
 }

@@ -140,6 +140,19 @@ test('the models that deliberate are saved when the settings close', async () =>
   expect(await pick('b', 'b')).toBeNull()
 })
 
+test('what only newer computers know of a deliberation outlives another choice of models', async () => {
+  const phone = new TestPhone()
+  const [a, b, c] = [{ model: 'a', effort: 'high' }, { model: 'b' }, { model: 'c' }]
+  const fusion = { models: [a, b], maxRounds: 2, judge: { model: 'x' } }
+  phone.computer.answers['fusion.get'] = () => ({ supported: true, fusion, localOptions: [] })
+  const chat = await phone.open()
+  chat.fusion.openFusionSettings()
+  await phone.clock.advance(10)
+  chat.fusion.toggle(c)
+  await chat.fusion.close()
+  expect(phone.computer.asked('fusion.set').at(-1)?.fusion).toEqual({ ...fusion, models: [a, b, c] })
+})
+
 test('models that couldn’t be saved stay chosen, and go again when the settings close, also over a breaking line', async () => {
   const phone = new TestPhone()
   const { computer } = phone

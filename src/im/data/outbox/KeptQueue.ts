@@ -1,35 +1,64 @@
 import type { Clock } from '#platform/clock.ts'
+import type { KeyValueStore } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
 import type { OutboxStorage } from '#shared/outboxStorage.ts'
+import { fieldsOf, filledText, readRows } from '#shared/records.ts'
 import { readQueuedMessage, type SendQueueEntry } from './queuedMessages.ts'
 
 const imSendQueuePrefix = 'tovra.im.sendq.'
 export const imSendQueueKey = (account: string) => imSendQueuePrefix + account
 const unreadableKey = (account: string) => `${imSendQueueKey(account)}|unreadable`
+const apartKey = (account: string) => `${imSendQueueKey(account)}|apart`
 
 export type QueueEdit = (entries: readonly SendQueueEntry[]) => readonly SendQueueEntry[]
 
 class UnreadableQueue extends Error {}
 
+/** What has happened to the list while the phone's database couldn't be opened. */
+interface Apart {
+  /** New or changed. */
+  entries: readonly SendQueueEntry[]
+  gone: readonly string[]
+}
+
+function joined(stored: readonly SendQueueEntry[], { entries, gone }: Apart): readonly SendQueueEntry[] {
+  const later = new Map(entries.map((entry) => [entry.clientId, entry]))
+  const kept = stored
+    .filter(({ clientId }) => !gone.includes(clientId))
+    .map((entry) => later.get(entry.clientId) ?? entry)
+  for (const { clientId } of kept) later.delete(clientId)
+  return [...kept, ...later.values()]
+}
+
 /** The unsent messages of an account as they lie on the phone, where all windows of the app change them. */
 export class KeptQueue {
   /** What has happened and couldn't be stored: it holds for all that is read since, and is stored as soon as that works. */
   #owed: readonly QueueEdit[] = []
+  /** The list in the database as this window last knew it. */
+  #known: readonly SendQueueEntry[] = []
 
   constructor(
     private readonly asyncStorage: Pick<OutboxStorage, 'change' | 'get' | 'set'>,
     private readonly account: string,
     private readonly clock: Clock,
+    /** Goes on with the list while the database can't be opened. */
+    private readonly small: KeyValueStore,
   ) {}
 
-  read = async () => this.#read(await this.asyncStorage.get(imSendQueueKey(this.account)), this.#owed)
+  async read(): Promise<readonly SendQueueEntry[]> {
+    const stored = await this.asyncStorage.get(imSendQueueKey(this.account)).then(
+      (text) => ({ text }),
+      () => undefined,
+    )
+    return stored ? this.#read(stored.text, this.#owed) : this.#complete(this.#owed)
+  }
 
   /** The answer is what is stored now. Fails when the phone can't store it. */
   async change(edit: QueueEdit): Promise<readonly SendQueueEntry[]> {
     try {
       return await this.#change(edit)
     } catch (error) {
-      if (!(error instanceof UnreadableQueue)) throw error
+      if (!(error instanceof UnreadableQueue)) return this.#changeApart(edit, error)
       await this.#layAside()
       return this.#change(edit)
     }
@@ -49,18 +78,46 @@ export class KeptQueue {
   async finder(): Promise<(text: string) => boolean> {
     const keys = [imSendQueueKey(this.account), unreadableKey(this.account)]
     const stored = await Promise.all(keys.map(this.asyncStorage.get))
-    return (text) => stored.some((one) => one?.includes(text))
+    const apart = this.small.get(apartKey(this.account))
+    return (text) => [...stored, apart].some((one) => one?.includes(text))
   }
 
   async #change(edit: QueueEdit) {
     const owed = this.#owed
     let entries: readonly SendQueueEntry[] = []
+    let apart: string | undefined
     await this.asyncStorage.change(imSendQueueKey(this.account), (text) => {
+      apart = this.small.get(apartKey(this.account))
       entries = edit(this.#read(text, owed))
       return entries.length ? JSON.stringify(entries) : undefined
     })
     this.#owed = this.#owed.filter((one) => !owed.includes(one))
+    this.#known = entries
+    // Another window may still be without the database.
+    if (apart === this.small.get(apartKey(this.account))) this.small.remove(apartKey(this.account))
     return entries
+  }
+
+  #changeApart(edit: QueueEdit, error: unknown) {
+    const before = this.#complete(this.#owed)
+    const entries = edit(before)
+    const ids = new Set(entries.map(({ clientId }) => clientId))
+    const known = [...this.#known, ...before].map(({ clientId }) => clientId)
+    const apart: Apart = {
+      entries: entries.filter((entry) => !this.#known.includes(entry)),
+      gone: [...new Set([...this.#apart().gone, ...known])].filter((id) => !ids.has(id)),
+    }
+    if (!this.small.set(apartKey(this.account), JSON.stringify(apart))) throw error
+    this.#owed = []
+    return entries
+  }
+
+  #apart(): Apart {
+    const { entries, gone } = fieldsOf(parseJson(this.small.get(apartKey(this.account)) ?? ''))
+    return {
+      entries: readRows(entries, (value) => readQueuedMessage(value, this.clock.now())),
+      gone: readRows(gone, filledText),
+    }
   }
 
   /** Makes room for a new list. */
@@ -74,11 +131,15 @@ export class KeptQueue {
   #read(text: string | undefined, owed: readonly QueueEdit[]): readonly SendQueueEntry[] {
     const stored = text === undefined ? [] : parseJson(text)
     if (!Array.isArray(stored)) throw new UnreadableQueue('Invalid outbox data')
-    const entries = stored.flatMap((value) => readQueuedMessage(value, this.clock.now()) ?? [])
-    return owed.reduce((all: readonly SendQueueEntry[], edit) => edit(all), entries)
+    this.#known = readRows(stored, (value) => readQueuedMessage(value, this.clock.now()))
+    return this.#complete(owed)
   }
+
+  /** The list of the database with all that isn't in there yet. */
+  #complete = (owed: readonly QueueEdit[]) =>
+    owed.reduce((all, edit) => edit(all), joined(this.#known, this.#apart()))
 }
 
 /** Drops what an account has left unsent. */
 export const wipeSendQueue = (storage: OutboxStorage, account: string) =>
-  storage.removeAll((key) => key === imSendQueueKey(account) || key === unreadableKey(account))
+  storage.removeAll((key) => [imSendQueueKey, unreadableKey, apartKey].some((of) => key === of(account)))

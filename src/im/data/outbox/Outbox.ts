@@ -31,13 +31,13 @@ export class Outbox {
 
   constructor(private readonly parts: Parts) {
     const { notice, signIn, surroundings, threads } = parts
-    const { clock, outbox, windows } = surroundings
+    const { clock, keyValue, outbox, windows } = surroundings
     this.time = new SendingTime(surroundings)
     this.queue = new SendQueue({
       clock,
       time: this.time,
       windows,
-      kept: new KeptQueue(outbox, signIn.me, clock),
+      kept: new KeptQueue(outbox, signIn.me, clock, keyValue),
       courier: new Courier({ clock, ...roadsOf(signIn) }),
       relayBase: () => relayBaseOf(signIn),
       signedInBase: () => signedInBaseOf(signIn, surroundings),
@@ -87,9 +87,11 @@ export class Outbox {
   }
 
   #readAgain = async (conv: string) => {
-    const { threads } = this.parts
+    const { chats, threads } = this.parts
+    const isNew = () => newChatPeer(threads.currentId(conv)) !== undefined
     // The relay tells the id of a new chat with its list.
-    if (newChatPeer(threads.currentId(conv)) !== undefined) return true
+    if (isNew() && !(await chats.refreshConversations())) return false
+    if (isNew()) return true
     const reading = threads.catchUp(conv)
     await reading
     return reading !== undefined && !threads.of(conv).snapshot().hasFailed

@@ -41,6 +41,8 @@ interface SendingParts {
   notice: Notice
   outbox: Outbox
   files: OutgoingFiles
+  /** Whether the user lets an AI have what reaches one in a group. */
+  isAllowed: (conv: string, body: string) => Promise<boolean>
 }
 
 /** What is sent without being written in the composer. */
@@ -123,7 +125,7 @@ export class Sending {
     const kept = await this.files.kept()
     // A file goes from the draft to the outbox: in this order it is found in one of them.
     const drafted = new Set(draftFileKeys(keyValue))
-    const isQueued = await new KeptQueue(outbox, signIn.me, clock).finder().catch(() => undefined)
+    const isQueued = await new KeptQueue(outbox, signIn.me, clock, keyValue).finder().catch(() => undefined)
     if (!isQueued) return
     // With the relay a file has another id, though its message may still wait.
     void this.files.forget(kept.filter((key) => !drafted.has(key) && !isQueued(localFileId(key))))
@@ -168,7 +170,10 @@ export class Sending {
   async #sendFile(conv: string, id: string, file: AppPackage | File, body: Omit<ImFileBody, 'fileId'>) {
     const isKept = this.files.add(id, file)
     const part = { id, type: 'file', body: JSON.stringify({ fileId: localFileId(id), ...body }) } as const
-    const isSent = await this.#sendQuoting(conv, part, isKept)
+    const isReady = Promise.all([this.parts.isAllowed(conv, part.body), isKept]).then(
+      ([isAllowed]) => isAllowed,
+    )
+    const isSent = await this.#sendQuoting(conv, part, isReady)
     if (!isSent && !this.parts.outbox.queue.find(id)) this.files.drop(id)
     return isSent
   }

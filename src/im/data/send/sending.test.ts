@@ -5,7 +5,8 @@ import { picture } from '../../../../sandbox/computer/picture.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import type { Messaging } from '../Messaging.ts'
 import { followRelay } from '../news/followRelay.ts'
-import { isWaitingForFiles } from '../outbox/queuedMessages.ts'
+import { imSendQueueKey } from '../outbox/KeptQueue.ts'
+import { isWaitingForFiles, type SendQueueEntry } from '../outbox/queuedMessages.ts'
 import { signInTo } from '../testSignIn.ts'
 import { memoryPhone } from '../testSurroundings.ts'
 import { resend, submitComposer } from './submitComposer.ts'
@@ -141,6 +142,9 @@ test('whoever writes on at once writes the next message, and gets back what the 
 
   const full = () => new Promise<void>((_, refuse) => setTimeout(refuse, 200))
   vi.spyOn(phone.outbox, 'change').mockImplementationOnce(full)
+  const { set } = phone.keyValue
+  const keeps = (key: string, value: string) => !key.includes('sendq') && set(key, value)
+  vi.spyOn(phone.keyValue, 'set').mockImplementation(keeps)
   const refused = write('还有雨衣')
   await vi.waitFor(() => expect(composer.snapshot().text).toBe(''))
   composer.write('和帽子')
@@ -314,6 +318,27 @@ test('what waits for somebody new shows in the chat that they have begun meanwhi
   })
   const { messaging: next } = await start(phone)
   await vi.waitFor(() => expect(shown(next, conv)).toEqual(['在 sending']))
+})
+
+test('first words to somebody that have arrived without an answer aren’t said to have failed a day later', async () => {
+  const first = await start()
+  const { outbox, sending } = first.messaging
+  let sent: readonly SendQueueEntry[] = []
+  outbox.queue.subscribe(() => {
+    sent = [...sent, ...outbox.queue.items()].slice(0, 1)
+  })
+  sending.composers.of('new:yuan').write('你好')
+  await submitComposer(first.messaging, 'new:yuan')
+  await vi.waitFor(() => expect(outbox.queue.items()).toEqual([]))
+  first.end()
+
+  const phone = memoryPhone()
+  const waiting = sent.map((entry) => ({ ...entry, pendingSince: entry.pendingSince - 86_400_000 }))
+  await phone.outbox.set(imSendQueueKey(account.username!), JSON.stringify(waiting))
+  const { messaging } = await start(phone)
+  await vi.waitFor(() => expect(messaging.outbox.queue.items()).toEqual([]))
+  expect(messaging.notice.snapshot().text).toBe('')
+  await vi.waitFor(() => expect(shown(messaging, messaging.threads.currentId('new:yuan'))).toEqual(['你好']))
 })
 
 test('a file that is gone after a restart is said to be, and can be deleted', async () => {
@@ -525,4 +550,32 @@ test('a recording takes the quote with it, a slip of the finger nothing', async 
   const [row] = messaging.threads.of(conv).snapshot().rows
   expect(row).toMatchObject({ quote })
   expect(JSON.parse(row!.body)).toMatchObject({ voice: true, durationMs: 61_400 })
+})
+
+test('a short recording waits for the long one before it, and neither for a photo', async () => {
+  const conv = group()
+  const { messaging } = await start()
+  const { composers, sendVoiceRecording } = messaging.sending
+  const letGo: (() => void)[] = []
+  changeNetwork(async (address, ask) => {
+    if (address.includes('/upload') && letGo.length < 2) await new Promise<void>((go) => letGo.push(go))
+    return ask()
+  })
+  composers.of(conv).addToAttachmentTray([photo('a.png')])
+  await submitComposer(messaging, conv)
+  await vi.waitFor(() => expect(letGo).toHaveLength(1))
+  for (const durationMs of [50_000, 2000])
+    await sendVoiceRecording(conv, { blob: new Blob(['sound'], { type: 'audio/mp4' }), durationMs })
+  await vi.waitFor(() => expect(letGo).toHaveLength(2))
+  const arrived = () =>
+    messaging.threads
+      .of(conv)
+      .snapshot()
+      .rows.flatMap(({ body, seq }) => (seq > 0 && body.startsWith('{') ? JSON.parse(body).durationMs : []))
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(arrived()).toEqual([])
+  letGo[1]!()
+  await vi.waitFor(() => expect(arrived()).toEqual([50_000, 2000]))
+  letGo[0]!()
+  await vi.waitFor(() => expect(arrived()).toHaveLength(3))
 })

@@ -1,22 +1,18 @@
 import { tr } from '#i18n/locale.ts'
 import { attachmentSize, isImageAttachment } from '#media/picker/handles/attachments.ts'
-import { inTime } from '#platform/clock.ts'
 import { randomId } from '#platform/randomId.ts'
 import { errorMessage } from '#relay/errors.ts'
-import { aiConsentAccepted, ensureAiConsent } from '#shared/account/aiConsent.ts'
-import { isGroupChat, isPrivateAiChat } from '#shared/im/conversationIds.ts'
+import { isPrivateAiChat } from '#shared/im/conversationIds.ts'
 import { imageBatchMarkers } from '#shared/im/fileBodies.ts'
 import { longTextFileName, longTextThreshold } from '#shared/im/longText.ts'
-import { mentionsAgent } from '#shared/im/mentions.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { countCodePoints } from '#shared/text/codePoints.ts'
 import type { Messaging } from '../Messaging.ts'
-import { peopleOfGroup } from '../outbox/finishMessage.ts'
 import type { TrayItem, Written } from './composer/ChatComposer.ts'
 import { localFileId } from './files/OutgoingFiles.ts'
+import { isAllowed } from './isAllowed.ts'
 import type { OutgoingPart } from './outgoing.ts'
 
-const peopleWithinMs = 8000
 const mostPrivateFiles = 104
 
 /** Sends what stands in a conversation's composer, which is free for the next message at once. */
@@ -51,25 +47,6 @@ export async function resend(
 ) {
   if (await isAllowed(messaging, conv, message.body))
     await messaging.sending.retryFailedMessage(message, confirm)
-}
-
-/** An AI colleague hears only what the user has agreed to. Whoever has gone on to another chat isn't asked there. */
-async function isAllowed(messaging: Messaging, conv: string, text: string) {
-  const isStillThere = sameChatOpen(messaging)
-  if (aiConsentAccepted() || !(await mentionsGroupAgent(messaging, conv, text))) return true
-  return isStillThere() && (await ensureAiConsent()) && isStillThere()
-}
-
-function sameChatOpen({ openChat }: Messaging) {
-  const { conv } = openChat.snapshot()
-  return () => openChat.snapshot().conv === conv
-}
-
-/** Whether a text mentions an AI colleague of the group, whose people are waited for. */
-async function mentionsGroupAgent({ groups, signIn, surroundings }: Messaging, conv: string, text: string) {
-  if (!isGroupChat(conv) || !text.includes('@')) return false
-  await inTime(surroundings.clock, peopleWithinMs, groups.of(conv).loadRoster(), false)
-  return mentionsAgent(text, peopleOfGroup({ groupOf: groups.of, signIn, surroundings }, conv) ?? [])
 }
 
 const isLong = (text: string) => countCodePoints(text) > longTextThreshold

@@ -1,6 +1,7 @@
 import { useId, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { oaMemberName } from '#shared/office/members.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -8,10 +9,11 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { useBusyQuestion } from '#ui/layers/leaving.ts'
+import { useStore } from '#ui/useStore.ts'
 import type { OfficeViewProps } from '../../OfficeView.ts'
 import { actOnApproval, type LostActions } from '../actOnApproval.ts'
 import { isPending, type OaApproval } from '../approval.ts'
-import { approvalStatusLabel, oaPersonName } from '../approvalTexts.ts'
+import { approvalStatusLabel, oaPersonName, oaPersonWithAccount } from '../approvalTexts.ts'
 import { ApprovalDetail } from '../detail/ApprovalDetail.tsx'
 import type { OpenApproval } from '../detail/OpenApproval.ts'
 import styles from './ApprovalCard.module.css'
@@ -42,6 +44,8 @@ export function ApprovalCard(props: Props) {
 
   const { createdAt, initiator, sn, status, typeName } = approval
   const name = oaPersonName(initiator)
+  const members = useStore(organisation, (view) => view.members)
+  const isNamesake = members.filter((member) => oaMemberName(member) === name).length > 1
   const [isApproving, setIsApproving] = useState(false)
   // Somebody who is led elsewhere after their yes would never hear that it wasn't sent any more.
   useBusyQuestion(
@@ -92,7 +96,7 @@ export function ApprovalCard(props: Props) {
                 <Tag>{approvalStatusLabel(status, tr)}</Tag>
               </span>
               <span className={styles.who}>
-                {name} · {clock(createdAt)}
+                {isNamesake ? oaPersonWithAccount(initiator) : name} · {clock(createdAt)}
               </span>
               <span className={styles.number}>{sn}</span>
             </span>

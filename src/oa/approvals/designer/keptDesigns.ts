@@ -5,7 +5,7 @@ import type { OaApprovalType } from '../../approvalType.ts'
 import { fieldKinds } from '../../forms/formFields.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { officeDrafts } from '../../officeDrafts.ts'
-import { readFormula } from '../../readApprovalTypes.ts'
+import { readFormField, readFormula } from '../../readApprovalTypes.ts'
 import type { FieldDraft } from '../form/fieldDrafts.ts'
 import { type ApprovalTypeDraft, type StepDraft, toTypeDraft } from './typeDraft.ts'
 
@@ -25,6 +25,7 @@ function readField(value: unknown): FieldDraft | undefined {
   const { fields, key, label, linkType, options, optionsText, required } = value
   const [minItems, maxItems] = [value.minItems, value.maxItems].map(finiteNumber)
   const formula = readFormula(value.formula)
+  const stored = readFormField(value.stored)
   return {
     id,
     key: textOf(key),
@@ -38,6 +39,7 @@ function readField(value: unknown): FieldDraft | undefined {
     ...(minItems !== undefined && { minItems }),
     ...(maxItems !== undefined && { maxItems }),
     ...(formula && { formula }),
+    ...(stored && { stored }),
   }
 }
 

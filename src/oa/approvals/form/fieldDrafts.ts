@@ -8,16 +8,22 @@ export interface FieldDraft extends Omit<OaFormField, 'fields'> {
   /** The choices as they are typed, with "、" between them; `options` has them as they are saved. */
   optionsText: string
   fields?: readonly FieldDraft[]
+  /** As it came: as long as its kind stays, so does what only newer apps know of it. */
+  stored?: OaFormField
 }
 
 export const mostRows = 20
 
-export const toFieldDraft = ({ fields, ...field }: OaFormField, at: number): FieldDraft => ({
-  ...field,
-  id: at,
-  optionsText: (field.options ?? []).join('、'),
-  ...(fields && { fields: fields.map(toFieldDraft) }),
-})
+export function toFieldDraft(stored: OaFormField, at: number): FieldDraft {
+  const { fields, ...field } = stored
+  return {
+    ...field,
+    id: at,
+    optionsText: (field.options ?? []).join('、'),
+    ...(fields && { fields: fields.map(toFieldDraft) }),
+    stored,
+  }
+}
 
 export const newFieldDraft = (others: readonly FieldDraft[]): FieldDraft => ({
   id: Math.max(-1, ...others.map(({ id }) => id)) + 1,
@@ -56,6 +62,7 @@ function ownTraits(draft: FieldDraft): Partial<OaFormField> {
 
 /** The field as it is saved, with nothing that another kind has left over. */
 export const toWireField = (draft: FieldDraft): OaFormField => ({
+  ...(draft.stored?.kind === draft.kind && draft.stored),
   key: draft.key.trim(),
   label: draft.label.trim(),
   kind: draft.kind,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { OaApprovalType } from '../../approvalType.ts'
 import type { FormFormula, OaFormField } from '../../forms/formFields.ts'
+import { readFormField } from '../../readApprovalTypes.ts'
 import { withKind } from './fieldChanges.ts'
 import { type FieldDraft, toFieldDraft, toWireField } from './fieldDrafts.ts'
 import { approvalFormView, formFieldText, readFormView } from './formDisplay.ts'
@@ -82,6 +83,24 @@ test('what another kind has left over is not saved', () => {
   expect(toWireField(toFieldDraft(stored, 0))).toEqual(stored)
   const changed = { ...toFieldDraft(stored, 0), kind: 'text', formula: sum([]), key: ' k ' } as const
   expect(toWireField(changed)).toEqual({ key: 'k', label: '类别', kind: 'text', required: true })
+})
+
+test.each<[string, (field: FieldDraft) => FieldDraft, object]>([
+  ['a new name', (field) => ({ ...field, label: '钱' }), { label: '钱', hint: '元', showIf: { key: 'a' } }],
+  ['another kind', (field) => withKind(field, 'date'), { kind: 'date' }],
+  [
+    'another kind by mistake',
+    (field) => withKind(withKind(field, 'date'), 'number'),
+    { hint: '元', showIf: { key: 'a' } },
+  ],
+])('a field with %s keeps what only newer apps know as long as that can hold', (_, change, expected) => {
+  const plain = { key: 'sum', label: '金额', kind: 'number', required: true }
+  const relayed = { ...plain, hint: '元', showIf: { key: 'a' } }
+  const field = change(toFieldDraft(readFormField(relayed)!, 0))
+  expect(toWireField(field)).toEqual({ ...plain, ...expected })
+  const formula = { op: 'product', left: 'a', right: 'b', round: 2 }
+  const items = { ...plain, kind: 'group', fields: [relayed, { ...plain, kind: 'computed', formula }] }
+  expect(toWireField(toFieldDraft(readFormField(items)!, 0))).toMatchObject(items)
 })
 
 test('whoever taps another kind by mistake finds the columns again', () => {

@@ -1,5 +1,5 @@
 import type { DBSchema, IDBPDatabase } from 'idb'
-import { openDatabase } from '#platform/database.ts'
+import { isUsable, openDatabase } from '#platform/database.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
 import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
@@ -193,8 +193,16 @@ async function originalOf(image: ImagePart) {
 
 let opening: Promise<Database> | undefined
 
-/** One connection for all; a failed opening is tried again. */
-export function openImageDraftDb() {
+/** One connection for all; a failed opening is tried again, and so is one that was closed in the app's sleep. */
+export async function openImageDraftDb() {
+  const asked = connect()
+  const database = await asked
+  if (isUsable(database)) return database
+  if (opening === asked) opening = undefined
+  return connect()
+}
+
+function connect() {
   opening ??= openInTime().catch((error: unknown) => {
     opening = undefined
     throw error

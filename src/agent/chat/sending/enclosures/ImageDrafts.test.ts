@@ -29,6 +29,15 @@ test('pictures come back with the files that they were made of', async () => {
   expect([await second?.text(), second?.type]).toEqual(['photo', 'image/heic'])
 })
 
+test('pictures are stored and found also after the database was closed in the app’s sleep', async () => {
+  const key = newKey()
+  const drafts = await compose(key)
+  ;(await openImageDraftDb()).close()
+  await drafts.update(() => [image('a')])
+  ;(await openImageDraftDb()).close()
+  expect((await compose(key)).snapshot().images).toEqual([image('a')])
+})
+
 test('a damaged entry keeps the files of the others in place', async () => {
   const key = newKey()
   const originals = [null, null, { bytes: new ArrayBuffer(3), type: 'image/heic' }]
