@@ -142,7 +142,7 @@ test('people get photos and films without the place, in whatever way they are se
   })
 })
 
-test('a film that an assistant has shown reaches a friend without the place', async ({
+test('a film that an assistant has shown tells a friend its place only if the user wants that', async ({
   signedIn: page,
   account,
   sandbox,
@@ -163,12 +163,20 @@ test('a film that an assistant has shown reaches a friend without the place', as
   await page.getByRole('button', { name: '转发', exact: true }).nth(-2).click()
   const sheet = page.getByRole('dialog', { name: '转发给' })
   await sheet.getByRole('checkbox', { name: '林夏' }).click()
-  await sheet.getByRole('button', { name: '发送(1)' }).click()
-  await expect(sheet).toBeHidden()
   const { messages } = chatsOf(sandbox.world).direct(owner, sandbox.world.accounts.get('lin')!)
-  const { fileId, name } = JSON.parse(messages.at(-1)!.body)
-  const { bytes } = relayFilesOf(sandbox.world).find(fileId)!
-  expect([name, bytes.includes('Sunset'), tellsPlace(bytes)]).toEqual(['门店走廊.mp4', true, false])
+  const before = messages.length
+  const told = placesIn(sandbox)
+  const question = page.getByRole('alertdialog')
+  await sheet.getByRole('button', { name: '发送(1)' }).click()
+  await question.getByRole('button', { name: '取消' }).click()
+  await expect(sheet.getByText('视频带有拍摄地点，没有转发')).toBeVisible()
+  expect(messages).toHaveLength(before)
+  await sheet.getByRole('button', { name: '发送(1)' }).click()
+  await question.getByRole('button', { name: '转发', exact: true }).click()
+  await expect(sheet).toBeHidden()
+  const { name } = JSON.parse(messages.at(-1)!.body)
+  // It doesn't go through the phone.
+  expect([name, told]).toEqual(['门店走廊.mp4', []])
 })
 
 test('a photo that a colleague has sent to a chat is forwarded, or kept as a sticker, without the place', async ({

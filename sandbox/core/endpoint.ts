@@ -21,7 +21,7 @@ export interface Visit<Body = unknown, Query = unknown> {
   header(name: string): string | undefined
   /** Where the relay was reached: "http://localhost:4180". */
   origin: string
-  /** The same for the region that was asked: "http://localhost:4180/cn". */
+  /** Where the region that was asked was reached: "http://localhost:4180/cn". */
   base: string
   /** The one of two texts that the user reads. */
   say(zh: string, en: string): string

@@ -10,6 +10,7 @@ const first = {
 }
 
 const later = {
+  accountSettings: load(() => import('./english/accountSettings.ts')),
   attention: load(() => import('./english/attention.ts')),
   bots: load(() => import('./english/bots.ts')),
   calls: load(() => import('./english/calls.ts')),

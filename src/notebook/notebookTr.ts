@@ -17,5 +17,5 @@ const wordedBy =
 
 export const notebookTr = wordedBy(tr)
 
-/** The same for components: a change of language gives a new function and with it a redraw. */
+/** The notebook's `tr` for components: a change of language gives a new function and with it a redraw. */
 export const useNotebookTr = (): NotebookTranslate => wordedBy(useTr())

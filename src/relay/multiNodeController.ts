@@ -103,7 +103,7 @@ export class MultiNodeController extends ForwardingController {
     return this.children.get(this.state.hostNode.get(device) ?? this.state.primaryId) ?? this.primary
   }
 
-  /** The same, with the selected host when none is given. */
+  /** The controller that reaches the device, or the selected host when none is given. */
   target(device?: string): Controller {
     return this.owner(device ?? this.selectedHost)
   }
@@ -303,7 +303,7 @@ export class MultiNodeController extends ForwardingController {
     for (const region of regionsListing(this, device)) region.forgetHost(device)
   }
 
-  /** The same, or the old name would be back as soon as the computer is off. */
+  /** Every region that lists the computer is told, or the old name would be back as soon as it is off. */
   renameHost(device: string, name: string) {
     for (const region of regionsListing(this, device)) region.renameHost(device, name)
   }

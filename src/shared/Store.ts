@@ -38,7 +38,7 @@ export abstract class Store<View extends object> {
     this.#listeners.tell()
   }
 
-  /** The same for what was loaded once more: a part that says what it said before stays the same object. */
+  /** Changes what was loaded once more: a part that says what it said before stays the same object. */
   protected takeLoaded(changes: Partial<View>) {
     const renewed = { ...changes }
     for (const name of Object.keys(changes) as (keyof View)[])

@@ -41,7 +41,7 @@ export class FetchedOnce<Value> extends Store<View<Value>> {
     return this.#fetching
   }
 
-  /** The same before anybody needs it; whoever does meanwhile doesn't wait for this. */
+  /** Fetches it before anybody needs it; whoever does meanwhile doesn't wait for this. */
   prepareAhead = async () => {
     if (this.#fetching) return this.#fetching
     const isThere = await fetchAhead(this.load).then(
@@ -60,7 +60,7 @@ export class FetchedOnce<Value> extends Store<View<Value>> {
   protected override whileHeard = () => this.network.onChange(() => void this.prepare())
 }
 
-/** The same for whoever only wants the thing itself: each component that begins to look tries once more. */
+/** A `FetchedOnce` for whoever only wants the thing itself: each component that begins to look tries once more. */
 export function onFirstUse<Value>(load: () => Promise<Value>) {
   const fetched = new FetchedOnce(load)
   return {

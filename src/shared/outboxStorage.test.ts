@@ -64,32 +64,3 @@ test('on a full phone texts stay all the same, until the database takes them aga
   await outbox.removeAll((key) => key === 'full too')
   expect([...(await read()), small.keys()]).toEqual(['before, then after', undefined, []])
 })
-
-test('a database that never answers keeps nobody waiting for good, and is used once it does', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const small = memoryKeyValue()
-  const outbox = createOutboxStorage(small)
-  let answer = () => {}
-  const open = indexedDB.open.bind(indexedDB)
-  const silent = vi.spyOn(indexedDB, 'open').mockImplementation((...given) => {
-    const request = open(...given)
-    const tell = request.dispatchEvent.bind(request)
-    request.dispatchEvent = (event) => {
-      answer = () => void tell(event)
-      return true
-    }
-    return request
-  })
-  const edit = () => outbox.change('slow', (text = '') => `${text}x`)
-  const waiting = expect(edit()).rejects.toThrow('timed out')
-  await vi.advanceTimersByTimeAsync(5000)
-  await waiting
-  const next = expect(edit()).rejects.toThrow('timed out')
-  await vi.advanceTimersByTimeAsync(0)
-  await next
-  silent.mockRestore()
-  answer()
-  vi.useRealTimers()
-  await edit()
-  expect(await outbox.get('slow')).toBe('x')
-})

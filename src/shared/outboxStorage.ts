@@ -1,5 +1,4 @@
 import type { DBSchema } from 'idb'
-import { inTime, systemClock } from '#platform/clock.ts'
 import { lazyDatabase } from '#platform/database.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from './json.ts'
@@ -26,30 +25,11 @@ const outboxStoreName = 'entries'
 /** Ends the key in the small store of a text that a full phone didn't take into its database. */
 const late = '|late'
 
-const openWithinMs = 5000
-
-/** Some browsers never answer. Once somebody has waited for that, nobody else does until it opens after all. */
-function inGoodTime<Database>(open: () => Promise<Database>) {
-  let isLate = false
-  return async () => {
-    const opening = open()
-    const settled = () => {
-      isLate = false
-    }
-    opening.then(settled, settled)
-    const opened = await inTime(systemClock, isLate ? 0 : openWithinMs, opening, undefined)
-    if (opened) return opened
-    isLate = true
-    throw new Error('Outbox storage timed out')
-  }
-}
-
 export function createOutboxStorage(small: KeyValueStore): OutboxStorage {
   if (!globalThis.indexedDB) return overKeyValue(small)
-  const database = lazyDatabase<Schema>('tovra-browser-outbox', 1, (database) => {
+  const open = lazyDatabase<Schema>('tovra-browser-outbox', 1, (database) => {
     if (!database.objectStoreNames.contains(outboxStoreName)) database.createObjectStore(outboxStoreName)
   })
-  const open = inGoodTime(database)
   const lateText = (key: string) => {
     const kept = parseJson(small.get(key + late) ?? '')
     return Array.isArray(kept) ? { text: filledText(kept[0]) } : undefined

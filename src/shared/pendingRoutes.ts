@@ -54,7 +54,7 @@ export function queueIosPushRoute(route: string, recipient?: unknown) {
 export const pendingIosPushRoute = pushRoute.peek
 export const clearPendingIosPushRoute = (pending: PendingPushRoute) => pushRoute.clear(pending)
 
-/** The same for the data of a notification, which may name only a conversation. */
+/** The place that the data of a notification names; that may be only a conversation. */
 export function pushRouteFromNotification(data: unknown) {
   if (!isRecord(data)) return false
   const { route, conv, recipient } = data

@@ -30,7 +30,7 @@ const ownLoads = 2
 /** Somebody else's page, without the app's origin, storage and network rights. It can't lead itself elsewhere. */
 export const GuestFrame = (props: Props) => <EarlyGuestFrame key={props.html} {...props} />
 
-/** The same for a page that is yet to come: the frame is there by then, which takes a slow phone a while. */
+/** A `GuestFrame` for a page that is yet to come: the frame is there by then, which takes a slow phone a while. */
 export function EarlyGuestFrame({
   html,
   onMessage,

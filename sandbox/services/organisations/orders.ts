@@ -81,7 +81,7 @@ export const organisationOrders: Orders = {
     { 'An organisation of 300 people': { people: 300 } },
   ),
 
-  /** Lets somebody work at an organisation, or changes their place there. */
+  /** Lets somebody work at an organisation, or changes their place there, be it to that of somebody else. */
   employ: order(
     object({
       ...whose,
@@ -89,11 +89,14 @@ export const organisationOrders: Orders = {
       role: optional(oneOf('admin', 'member')),
       realName: optional(text),
       payroll: optional(flag),
+      beside: optional(text),
     }),
-    ({ account: name, org, ...traits }, world) => {
+    ({ account: name, beside, org, ...traits }, world) => {
       const organisation = organisationIn(world, org)
       const { name: username } = accountOf(world, name)
-      Object.assign(organisation.member(username) ?? organisation.add({ username }), traits)
+      const other = beside && organisation.member(accountOf(world, beside).name)
+      const place = other && { department: other.department, jobTitle: other.jobTitle }
+      Object.assign(organisation.member(username) ?? organisation.add({ username }), traits, place)
       tellOffice(world, organisation, 'org')
     },
   ),

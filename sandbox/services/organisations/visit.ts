@@ -8,7 +8,7 @@ export function officeOf(visit: OfficeVisit) {
   return inOffice(visit, organisationsIn(visit.world).get(visit.path.org!))
 }
 
-/** The same for an organisation that was found in another way, such as by something that belongs to it. */
+/** An organisation that was found in another way, such as by what belongs to it, and whoever asks as its member. */
 export function inOffice({ account, say }: OfficeVisit, organisation: Organisation | undefined) {
   const me = organisation?.member(account.name)
   if (!organisation || !me)
@@ -16,7 +16,7 @@ export function inOffice({ account, say }: OfficeVisit, organisation: Organisati
   return { organisation, me, isAdmin: me.role !== 'member' }
 }
 
-/** The same, for owner and admins only. */
+/** The organisation that the path names, for owner and admins only. */
 export function adminOffice(visit: OfficeVisit) {
   const office = officeOf(visit)
   if (!office.isAdmin) refuse(visit)

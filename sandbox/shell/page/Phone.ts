@@ -48,7 +48,7 @@ export class Phone {
       if (row.event === `${plugin} ${event}`) row.listener(data)
   }
 
-  /** The same for the first who listens, however late. */
+  /** Tells something to the first who listens, however late. */
   emitOnceHeard(plugin: string, event: string, data: unknown) {
     this.#unheard.set(`${plugin} ${event}`, data)
   }

@@ -27,7 +27,7 @@ export function DelegationState({ view, short }: Props) {
   )
 }
 
-/** The same for a message that only names the delegation; nothing until something is known of it. */
+/** How a delegation stands that a message only names; nothing until something is known of it. */
 export function DelegationStateChip({ id }: { id: string }) {
   const { lookup, now } = useDelegationLookup(id)
   const view = delegationViewFromLookup(lookup, now)

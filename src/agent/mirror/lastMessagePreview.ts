@@ -22,7 +22,7 @@ export function lastMessagePreview({ messages = [] }: Pick<TranscriptWindow, 'me
   return ''
 }
 
-/** The same of an answer that is known by its text alone. */
+/** One line of an answer that is known by its text alone. */
 export const answerPreview = (text: string, max = 120) => clipCodePoints(plainLine(readable(text)), max)
 
 const readable = (answer: string) => placesByName(widgetsByTitle(answer))

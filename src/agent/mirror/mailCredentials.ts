@@ -21,7 +21,7 @@ export function redactForMirror(message: SessionMessage): SessionMessage {
   return content.some((part, i) => part !== message.content[i]) ? { ...message, content } : message
 }
 
-/** The same for what the user said during a turn. */
+/** A turn without passwords of mailboxes in what the user said during it. */
 export function redactedRun(live: LiveRun): LiveRun {
   const blocks = live.blocks.map((block) =>
     block.kind === 'user' || block.kind === 'note'

@@ -19,7 +19,10 @@ const pace = [
 interface Guess {
   turn: string
   text?: string
+  /** By the phone's clock. */
   expiresAt: number
+  /** The same by the relay's: what is over here isn't taken once more. */
+  expiresThere?: number
   /** What the account wanted then; under another wish it says nothing. */
   under?: SuggestionPreference
 }
@@ -119,19 +122,20 @@ export class NextMessage extends Store<{ suggestion?: string }> {
 
   /** Nothing while there may be something later. */
   async #lookOnce(
-    { scope, turn }: AnsweredTurn,
+    of: AnsweredTurn,
     preference: SuggestionPreference,
     signal: AbortSignal,
   ): Promise<Guess | undefined> {
     const { client, clock, context: findContext, memory } = this.parts
-    if (!preference.enabled) return this.#none(turn)
+    const { scope, turn } = of
+    if (!preference.enabled) return this.#none(of)
     const reply = await client.read(scope, turn, signal)
-    const found = this.#accept(turn, reply, preference)
+    const found = this.#accept(of, reply, preference)
     if (found) return found
-    const { reason, suggestion, expiresAt } = reply
-    const isExpired = reason === 'expired' || Boolean(suggestion && expiresAt && expiresAt <= clock.now())
+    const { reason, suggestion } = reply
+    const isExpired = reason === 'expired' || Boolean(suggestion && this.#endOf(of, reply) <= clock.now())
     if (reason === 'pending') return undefined
-    if (reason !== 'none' && !isExpired) return this.#none(turn, reply)
+    if (reason !== 'none' && !isExpired) return this.#none(of, reply)
 
     const key = JSON.stringify([scope, turn, preference.generation])
     const isAsked = clock.now() - (memory.requests.get(key) ?? Number.NEGATIVE_INFINITY) < writingMs
@@ -140,24 +144,34 @@ export class NextMessage extends Store<{ suggestion?: string }> {
     memory.requests.set(key, clock.now())
     const answer = await client.suggest(scope, context, signal)
     if (answer.reason === 'pending') return undefined
-    return this.#accept(turn, answer, preference) ?? this.#none(turn, answer)
+    return this.#accept(of, answer, preference) ?? this.#none(of, answer)
   }
 
   #accept(
-    turn: string,
+    of: AnsweredTurn,
     reply: NextMessageSuggestion,
     { generation }: SuggestionPreference,
   ): Guess | undefined {
-    const now = this.parts.clock.now()
-    const { suggestion: text, expiresAt = now + usualLifeMs } = reply
+    const { suggestion: text } = reply
     const isCurrent = generation === undefined || reply.generation === generation
-    return text && isCurrent && expiresAt > now ? { turn, text, expiresAt } : undefined
+    const isOver = this.#endOf(of, reply) <= this.parts.clock.now()
+    return text && isCurrent && !isOver ? { ...this.#none(of, reply), text } : undefined
   }
 
-  #none = (turn: string, { expiresAt }: NextMessageSuggestion = {}): Guess => ({
-    turn,
-    expiresAt: expiresAt ?? this.parts.clock.now() + usualLifeMs,
+  #none = (of: AnsweredTurn, reply: NextMessageSuggestion = {}): Guess => ({
+    turn: of.turn,
+    expiresAt: this.#endOf(of, reply),
+    expiresThere: reply.expiresAt,
   })
+
+  /** An answer's life begins when it first comes here, for the phone's clock may be wrong. */
+  #endOf({ scope }: AnsweredTurn, { createdAt, expiresAt }: NextMessageSuggestion) {
+    const now = this.parts.clock.now()
+    if (expiresAt === undefined) return now + usualLifeMs
+    const known = this.parts.memory.guesses.get(scope)
+    if (known?.expiresThere === expiresAt) return known.expiresAt
+    return now + Math.max(expiresAt - (createdAt ?? now), usualLifeMs)
+  }
 }
 
 const isSame = (a: AnsweredTurn, b: AnsweredTurn) => a.scope === b.scope && a.turn === b.turn

@@ -25,6 +25,8 @@ export interface SuggestionPreference {
 
 export interface NextMessageSuggestion {
   suggestion?: string
+  /** Both by the relay's clock, which may be another than the phone's. */
+  createdAt?: number
   expiresAt?: number
   generation?: number
   /** "none", "expired" and "pending" say how it stands; anything else that there will be none. */
@@ -121,6 +123,7 @@ function readSuggestion(reply: Record<string, unknown>): NextMessageSuggestion {
   const text = filledText(reply.suggestion)?.trim()
   return {
     suggestion: text && isLine(text) ? text : undefined,
+    createdAt: givenCount(reply.createdAt),
     expiresAt: givenCount(reply.expiresAt),
     generation: givenCount(reply.generation),
     reason: filledText(reply.reason)?.slice(0, longestNote),

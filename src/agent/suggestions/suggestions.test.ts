@@ -246,6 +246,22 @@ test('a suggestion is asked for once, waited for, shown until it expires, and kn
   again.stop()
 })
 
+test.each([
+  ['right', 0],
+  ['fast', 300_000],
+  ['slow', -300_000],
+])('a suggestion is shown for as long as it lives, once, by a clock that is %s', async (_, aheadMs) => {
+  const createdAt = new ManualClock().now() - aheadMs
+  const reply = { suggestion: '好的', generation: 1, createdAt, expiresAt: createdAt + 60_000 }
+  const { clock, open, text } = helper([reply])
+  const message = open()
+  message.look()
+  await clock.advance(59_000)
+  expect(text(message)).toBe('好的')
+  await clock.advance(2000)
+  expect(text(message)).toBeUndefined()
+})
+
 test('nothing is shown of another turn, of another setting, or while nobody looks', async () => {
   const { clock, state, open, text } = helper([{ suggestion: '好的', generation: 1 }])
   const message = open()

@@ -197,7 +197,7 @@ export class AttentionInboxStore extends Store<View> {
     this.readUnasked()
   }
 
-  /** The same by itself: an error stays in sight until it is over. */
+  /** Reads the opened request again by itself: an error stays in sight until it is over. */
   readUnasked = () => void this.#readRequest()
 
   #changeOpened(changes: Partial<OpenedRequest>) {

@@ -13,7 +13,7 @@ const button = (name: string) => page.getByRole('button', { name })
 const pixel =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
-async function openCard() {
+async function openCard(kind = 'text') {
   const inputs: Record<string, unknown>[] = []
   const command = vi.fn(async (method: string, params: object): Promise<unknown> => {
     if (method.endsWith('input')) inputs.push((params as { input: Record<string, unknown> }).input)
@@ -24,7 +24,7 @@ async function openCard() {
       height: 600,
       dataUrl: pixel,
       capabilities: { version: 3, direct: true, edit: true },
-      inputTargets: [{ id: 'name', kind: 'text', x: 0.25, y: 0.25, width: 0.5, height: 0.5 }],
+      inputTargets: [{ id: 'name', kind, x: 0.25, y: 0.25, width: 0.5, height: 0.5 }],
       focusedTargetId: 'name',
     }
     return { ok: true, leaseId: 'l1', applied: true, completed: true, frame }
@@ -63,6 +63,19 @@ test('what is typed goes to the page once, and none of it stays on the phone', a
   expect(phases).toEqual(['start', 'end'])
   await button('交回 AI').click()
   await vi.waitFor(() => expect(onCompleted).toHaveBeenCalledOnce())
+})
+
+test('pasted lines stay apart where the page’s field has several', async () => {
+  const { inputs } = await openCard('multiline')
+  await button('接管电脑端浏览器').click()
+  const field = page.getByRole('textbox', { name: '网页输入' })
+  await field.click()
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', '幸福路 1 号\r\n302 室')
+  field
+    .element()
+    .dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await vi.waitFor(() => expect(inputs.at(-1)).toMatchObject({ text: '幸福路 1 号\n302 室' }))
 })
 
 test('a word that is still being composed comes before whatever is pressed next', async () => {

@@ -20,7 +20,7 @@ export const apiKeyFields = ({ model, secret }: Omit<ApiAccessFacts, 'name'>) =>
   { label: 'API Key', hint: '直接粘贴到软件的 API Key 栏，不用加 Bearer', value: secret },
 ]
 
-/** The same with an example for each kind of terminal, to be handed to whoever sets the program up. */
+/** What a program has to be told, with an example for each kind of terminal, for whoever sets it up. */
 export function apiKeyCopyText({ name, model, secret }: ApiAccessFacts, tr: Translate): string {
   const heading = name
     ? fillPlaceholders(tr('AI 同事「{name}」的 API（OpenAI 兼容接口），把下面四项填进你的软件：'), { name })

@@ -59,7 +59,7 @@ test('a colleague’s sheet goes with them, and doesn’t come back with them', 
     relay.tellColleagues()
   }
   tell({ colleagues: [] })
-  await expect.element(row).not.toBeInTheDocument()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   tell(roster)
   await expect.element(row).toBeVisible()
   expect(page.getByRole('dialog').query()).toBeNull()

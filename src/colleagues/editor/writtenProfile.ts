@@ -10,7 +10,7 @@ export interface WrittenProfile extends ColleagueProfile {
   kbIds: ReadonlySet<string>
 }
 
-/** The same of a colleague as they are. */
+/** What can be written about a colleague, as it is now. */
 export const profileOf = ({
   name,
   title,

@@ -46,7 +46,7 @@ test('clearing takes two taps, and closing in between forgets the first', async 
   expect(dispatchBack()).toBe(true)
   await more.click()
   await screen.getByRole('button', { name: '清空', exact: true }).click()
-  await expect.element(more).toBeInTheDocument()
+  await expect.element(screen.getByRole('dialog').getByText('5.pdf')).toBeVisible()
   await screen.getByRole('button', { name: '再点一次清空' }).click()
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
   expect(screen.getByRole('button').elements()).toEqual([])

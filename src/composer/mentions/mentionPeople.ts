@@ -42,7 +42,7 @@ export const mentionRoster = (group: MentionGroup, names: Names, query = ''): Me
   agents: group.agents,
 })
 
-/** The same for finding out whom a message mentions. */
+/** All of a group whom a message may mention, to find out whom it does. */
 export const mentionable = ({ agents, humans }: MentionRoster): Person[] => [
   ...humans,
   ...agents.map(({ colleagueId, name }) => ({ username: `agent:${colleagueId ?? name}`, nickname: name })),

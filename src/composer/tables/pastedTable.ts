@@ -2,7 +2,7 @@ import { detectPastedTable, type TableGrid } from './detectPastedTable.ts'
 
 export interface PastedTable {
   grid: TableGrid
-  /** The same as plain text. */
+  /** The table as plain text. */
   text: string
 }
 

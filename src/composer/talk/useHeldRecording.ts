@@ -10,7 +10,7 @@ interface Options {
   bitsPerSecond?: number
   /** `sends`: it was let go of, or has reached its longest. Otherwise something else has ended it. */
   onRecorded: (recording: VoiceDraft, sends: boolean) => void
-  /** The same for what was being said when the page went away. */
+  /** Takes what was being said when the page went away. */
   onLeft?: (recording: UnfinishedRecording, sends: boolean) => void
   onError: (error: Error) => void
 }

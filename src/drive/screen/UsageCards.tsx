@@ -68,7 +68,7 @@ const Shares = ({ byKind, limit }: { byKind: Amounts; limit: number }) =>
     <span key={kind} data-kind={kind} style={{ width: `${percentOf(byKind[kind], limit)}%` }} />
   ))
 
-/** The same for a group, whose files count as somebody's. */
+/** How full a group's drive is, whose files count as somebody's. */
 export function GroupUsageCard({ drive }: { drive: Drive }) {
   const tr = useTr()
   const quota = useStore(drive.listing, (view) => view.groupQuota)

@@ -43,8 +43,8 @@ export interface OpRules<Item, Op> {
   /** The words of a change that has no place in the item any more, or none that it knows. */
   adrift?: (op: Op, item: Item) => string
   /**
-   * The same for a change that the relay has taken, but that somebody may have written over without having seen it;
-   * with those that were written here after it.
+   * What is left to send of a change that the relay has taken, but that somebody may have written over without having
+   * seen it; with those that were written here after it.
    */
   lost?: (op: Op, item: Item, later: readonly Op[], signs: SeenSigns) => Op | undefined
 }

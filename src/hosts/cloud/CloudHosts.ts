@@ -80,7 +80,7 @@ export class CloudHosts {
     )
   }
 
-  /** The same for somebody who knows that they have changed: an answer that is under way may not. */
+  /** Asks for them when somebody knows that they have changed: an answer that is under way may not. */
   reload = () => {
     this.#isOutdated = this.#asking !== ''
     this.load()

@@ -58,7 +58,7 @@ export function maintenanceFailure(error: unknown, tr: Translate): Outcome {
   return { ok: false, text, ...(isUnconfirmed(error) && { isLost: true }) }
 }
 
-/** The same in a few words, for the list of all computers. */
+/** What came of an update in a few words, for the list of all computers. */
 export function updateOutcome({ errors = [] }: MaintenanceResult, tr: Translate): Outcome {
   if (!errors.length) return { ok: true, text: tr('已发出') }
   const busy = /任务|running|busy/i.test(errors.join(' '))

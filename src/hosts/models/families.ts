@@ -78,7 +78,7 @@ export function modelGroupLabel(
   return modelTierLabel(group, locale, own?.groupTranslations)
 }
 
-/** The same in few letters, for a chip. */
+/** How a group of models is called in few letters, for a chip. */
 export function shortModelGroupLabel(...about: Parameters<typeof modelGroupLabel>) {
   const [group] = about
   const label = modelGroupLabel(...about)

@@ -147,6 +147,7 @@ export default {
   '转存到我的云盘': 'Save to my cloud drive',
   '取消分享': 'Unshare',
   '移动到…': 'Move to…',
+  '上次还没分享完应用就关闭了，群里可能还没有：{names}': 'The app was closed before all was shared. What the group may still lack: {names}',
   '分享到群文件': 'Share to group files',
   '分享整个文件夹到群': 'Share whole folder to group',
   '照片和视频里如果有拍摄地点,群里的人也能看到。':

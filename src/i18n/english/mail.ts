@@ -123,6 +123,8 @@ export default {
   '写信': 'Compose',
   '主题': 'Subject',
   '保存草稿': 'Save draft',
+  '删除草稿': 'Delete draft',
+  '确定删除这封草稿？': 'Delete this draft?',
   '发件箱': 'Outbox',
   '仅补存已发送副本': 'Save Sent copy only',
   '已发送 · 已发送副本待保存': 'Sent · Sent-folder copy pending',

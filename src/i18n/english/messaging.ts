@@ -69,6 +69,7 @@ export default {
   '视频里有拍摄地点，对方也能看到。': 'The video tells where it was taken. Whoever gets it can see that, too.',
   '视频带有拍摄地点，没有转发': 'The video tells where it was taken, and wasn\'t forwarded',
   '上次还没发完应用就关闭了，可能没收到：{names}': 'The app was closed before everybody had got it. Who may have missed it: {names}',
+  '上次还没加完应用就关闭了，可能还不在群里：{names}': 'The app was closed before everybody was added. Who may still be missing: {names}',
   '登录账号已切换，消息未发送': 'You switched accounts, so the message wasn\'t sent',
   '逐条转发': 'Forward one by one',
   '合并转发': 'Forward combined',

@@ -24,6 +24,7 @@ import { Outbox } from './outbox/Outbox.ts'
 import { ImSearch } from './search/ImSearch.ts'
 import { MessageFiles } from './send/files/MessageFiles.ts'
 import { OutgoingFiles } from './send/files/OutgoingFiles.ts'
+import { isAllowed } from './send/isAllowed.ts'
 import { Sending } from './send/Sending.ts'
 import { type Surroundings, surroundingsOfPage } from './surroundings.ts'
 import { SystemCardRefresher } from './threads/SystemCardRefresher.ts'
@@ -75,7 +76,8 @@ export class Messaging {
     const parts = { chats, files, notice, signIn, surroundings, threads }
     const groupOf = (conv: string) => this.groups.of(conv)
     this.outbox = new Outbox({ ...parts, groupOf, rename: this.rename.bind(this) })
-    this.sending = new Sending({ ...parts, outbox: this.outbox })
+    const mayLeave = (conv: string, body: string) => isAllowed(this, conv, body)
+    this.sending = new Sending({ ...parts, outbox: this.outbox, isAllowed: mayLeave })
     const { transfers } = this.sending
     this.files = new MessageFiles({ clock: surroundings.clock, notice, signIn, transfers })
     this.groups = new Groups(this)

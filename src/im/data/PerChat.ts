@@ -12,7 +12,7 @@ export class PerChat<Value> {
     return value
   }
 
-  /** The same, when it was asked for already. */
+  /** What a chat has, if it was asked for already. */
   known = (conv: string) => this.#values.get(conv)
 
   all = () => [...this.#values.values()]

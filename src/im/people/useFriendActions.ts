@@ -11,7 +11,7 @@ export function useFriendActions(username: string) {
   const tr = useTr()
   const { ctl, messaging, places } = useIm()
   const contacts = contactsFor(ctl)
-  const name = useContactNameResolver(ctl).displayNameOf(username)
+  const name = useContactNameResolver(ctl).distinctNameOf(username)
   const outcome = (reply: Answer | undefined, done: string) =>
     reply?.ok ? tr(done) : reply?.error || tr('操作失败')
   /** After a failure their page stays, which would hide a notice. */

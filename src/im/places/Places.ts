@@ -144,7 +144,7 @@ export class Places extends Store<{ view: HomeView }> {
 
   openContactPage = (username: string) => this.openPage({ kind: 'person', username })
 
-  /** The same for a choice in the home, which takes the place of the one before. */
+  /** Opens a page that was chosen in the home; it takes the place of the one before. */
   choosePage = (page: ImPage) => {
     this.#move()
     this.pages.arrange([...this.#unsent(), page])

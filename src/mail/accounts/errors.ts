@@ -44,7 +44,7 @@ export const isNoReply = (error: unknown) =>
   error.code === 'mail_account_sync_unavailable' &&
   error.status === undefined
 
-/** The same, or it said that it can't at the moment: nobody knows whether it has acted. */
+/** The relay was silent, or said that it can't at the moment: nobody knows whether it has acted. */
 export function isRelayAway(error: unknown) {
   const { code, status, httpStatus } = error as { code?: unknown; status?: number; httpStatus?: number }
   const isSilent = code === 'mail_account_sync_unavailable' || code === 'mail_oauth_network'

@@ -37,6 +37,8 @@ export interface MailCommands {
     /** What a full phone has no room for is gone once the mail is closed. */
     answer: { draft: MailDraft; isFull?: boolean },
   ]
+  /** Not while it is being sent. */
+  'mail.draftDelete': [params: OfAccount & { draftId: string }, answer: unknown]
   /** Allows one sending of the draft as it stands. */
   'mail.grant': [params: OfAccount & { draftId: string }, answer: { token: string }]
   'mail.send': [params: OfAccount & { draftId: string; directToken: string }, answer: MailSendResult]

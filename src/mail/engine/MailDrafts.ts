@@ -106,6 +106,13 @@ export class MailDrafts {
     return { draft, isFull: this.#kept.keep(draft.id, { accountId, draft }) === false }
   }
 
+  /** One that may have left goes, too: whoever deletes it has looked. */
+  remove(accountId: string, draftId: string) {
+    const kept = this.#find(accountId, draftId)
+    if (kept?.attempt === 'underway') throw mayHaveLeft()
+    if (kept) this.#kept.drop(draftId)
+  }
+
   /** Allows one sending of the draft as it stands now. */
   grant(accountId: string, draftId: string): string {
     const kept = this.#find(accountId, draftId)

@@ -65,6 +65,7 @@ export class MailEngine implements MailBackend {
     'mail.accounts': (_, { isCurrent }) => this.parts.listing.read(isCurrent),
     'mail.drafts': async ({ accountId }) => ({ drafts: this.parts.drafts.rows(accountId) }),
     'mail.draftSave': async ({ accountId, draft }) => this.parts.drafts.save(accountId, draft),
+    'mail.draftDelete': async ({ accountId, draftId }) => this.parts.drafts.remove(accountId, draftId),
     'mail.grant': async ({ accountId, draftId }) => ({ token: this.parts.drafts.grant(accountId, draftId) }),
     'mail.send': (params, asking) => this.#send(params, asking),
     'mail.mailboxes': ({ accountId }, asking) => this.#ask('mail.mailboxes', accountId, {}, asking),

@@ -4,7 +4,7 @@ import type { MailCommands } from './MailBackend.ts'
 /** What needs the mailbox itself; the rest is known on the phone. */
 export type RemoteMethod = Exclude<
   keyof MailCommands,
-  'mail.accounts' | 'mail.drafts' | 'mail.draftSave' | 'mail.grant'
+  'mail.accounts' | 'mail.drafts' | 'mail.draftSave' | 'mail.draftDelete' | 'mail.grant'
 >
 
 export interface MailRequest<Method extends RemoteMethod = RemoteMethod> {

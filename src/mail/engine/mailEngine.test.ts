@@ -135,6 +135,23 @@ describe('a mail', () => {
     expect((await restart()).subjects).toEqual([])
   })
 
+  test('is deleted for good, unless it is being sent', async () => {
+    const { accountId, begin, calls, command, directory, phone, plugin } = await somebodysMail()
+    const { draft } = await command('mail.draftSave', { accountId, draft: letter })
+    const underway = await begin({ ...letter, subject: 'On its way' })
+    held(plugin)
+    void command('mail.send', underway)
+    await vi.waitFor(() => expect(calls).toHaveLength(1))
+    await command('mail.draftDelete', { accountId, draftId: draft.id })
+    expect(await failure(command('mail.draftDelete', underway))).toBe('SEND_OUTCOME_UNKNOWN')
+    const next = testMail(() => directory, phone).backend
+    const subjects = async () =>
+      (await next.command('mail.drafts', { accountId })).drafts.map(({ subject }) => subject)
+    expect(await subjects()).toEqual(['On its way'])
+    await next.command('mail.draftDelete', underway)
+    expect(await subjects()).toEqual([])
+  })
+
   test('goes with its mailbox, sent or not, and leaves others alone', async () => {
     const { accountId, command, directory, phone, released } = await somebodysMail()
     const { id: other } = await directory.upsert({ email: 'other@163.com', credential: secret })

@@ -32,7 +32,7 @@ export const attributeOf = (attributes: readonly Attribute[], name: string) =>
 /** Mail of anybody without all that runs, loads or leaves its place; each link asks for a window of its own. */
 export const cleanMailHtml = (html: string) => rewriteMail(html, blockedImageTag)
 
-/** The same with other placeholders for pictures, and without those that came with the mail. */
+/** Cleans a mail with other placeholders for pictures, and without those that came with it. */
 export const cleanForeignHtml = (html: string, drawImage: DrawImage) =>
   rewriteMail(html, drawImage, new Set([imageMark]))
 

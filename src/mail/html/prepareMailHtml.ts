@@ -62,7 +62,7 @@ const readingDocument = (body: string) =>
 
 const placeholder = new RegExp(`<span(?: [a-z-]+="[^"]*")*? ${imageMark}="(\\d+)"[^<>]*>([^<]*)</span>`, 'g')
 
-/** The same with those pictures in their places that the user had loaded, by address. */
+/** A mail to read, with those pictures in their places that the user had loaded, by address. */
 export function injectLoadedImages(
   html: string,
   remoteUrls: readonly string[],

@@ -29,7 +29,10 @@ export function MailPages({ ctl, desk, onBack }: Props) {
   const openForm = (account?: MailAccountRow) => over.open({ account })
 
   const pageFor = (page: MailPage, back: () => void) => {
-    if (page.written) return <MailCompose mail={page.written} onBack={back} onSent={desk.hearSent} />
+    if (page.written) {
+      const close = () => desk.pages.close(page)
+      return <MailCompose mail={page.written} onBack={back} onSent={desk.hearSent} onDeleted={close} />
+    }
     const { mail, row } = page
     return (
       <MailReader mail={mail} row={row} onBack={back} onAnswer={(begun) => desk.write(mail.account, begun)} />

@@ -77,7 +77,7 @@ export class OpenFolder extends Store<FolderView> {
     if (!this.snapshot().isSyncing) await this.restart()
   }
 
-  /** The same, whatever is under way. */
+  /** Asks the server for what is new, whatever is under way. */
   readonly restart = () => (this.#loading = this.#load(true))
 
   /** Asks the server again if that was long ago, or if there was no way to it, also when that turns out only now. */

@@ -54,7 +54,7 @@ export interface Moment {
   /** Those who like it, not always all of them. */
   likes: readonly string[]
   likeCount: number
-  /** The same. */
+  /** Not always all of them. */
   comments: readonly MomentComment[]
   commentCount: number
 }

@@ -260,7 +260,7 @@ export class NoteEditing extends Store<EditingView> {
     command(view.state, view.dispatch)
   }
 
-  /** The same for what is put into the text or done to a line of it. */
+  /** Puts something into the text, or does something to a line of it. */
   format(command: Command) {
     this.#findCaret()
     this.run(command)

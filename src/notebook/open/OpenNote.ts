@@ -215,7 +215,7 @@ export class OpenNote extends Store<OpenNoteView> {
 
   unlock = (password: string) => this.unlockBy(async () => password)
 
-  /** The same for a password that has to be found out first, such as from a passkey. */
+  /** Unlocks the note with a password that has to be found out first, such as from a passkey. */
   unlockBy = (find: () => Promise<string>) => this.work(async () => this.#unlock(await find()))
 
   /** Has whoever wants to read on enter the password. */

@@ -1,4 +1,5 @@
-import { type FormEvent, useState } from 'react'
+import { useState } from 'react'
+import { Form } from '#account/login/Form.tsx'
 import { PasswordField } from '#account/login/password/PasswordField.tsx'
 import { RepeatedPassword } from '#account/login/password/RepeatedPassword.tsx'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -24,38 +25,39 @@ function Plain({ note }: { note: OpenNote }) {
   const [password, setPassword] = useState('')
   const [repetition, setRepetition] = useState('')
   const isConfirmed = password !== '' && repetition === password
-  function submit(event: FormEvent) {
-    event.preventDefault()
+  const lock = () => {
     if (isConfirmed) void note.lockWith(password)
   }
   return (
-    <form className={styles.settings} onSubmit={submit}>
-      <div className={styles.info}>
-        <h3>
-          <Icon name="shieldCheck" size={18} full />
-          {tr('端到端密码保护', 'End-to-end encryption')}
-        </h3>
-        <p>{tr('加密后标题、正文、标签与历史记录都将以密文同步，服务器无法查看明文。')}</p>
-        <p>{tr('图片除外：它们仍以原样保存在服务器上。')}</p>
+    <Form label={tr('加密与锁定')} onSubmit={lock}>
+      <div className={styles.settings}>
+        <div className={styles.info}>
+          <h3>
+            <Icon name="shieldCheck" size={18} full />
+            {tr('端到端密码保护', 'End-to-end encryption')}
+          </h3>
+          <p>{tr('加密后标题、正文、标签与历史记录都将以密文同步，服务器无法查看明文。')}</p>
+          <p>{tr('图片除外：它们仍以原样保存在服务器上。')}</p>
+        </div>
+        {stored && (
+          <Notice tone="warning">{tr('提示：加密前已同步到云端的历史版本仍保留在修订记录中。')}</Notice>
+        )}
+        <PasswordField
+          label={tr('笔记密码')}
+          labelHidden
+          value={password}
+          onChange={setPassword}
+          placeholder={tr('设置新笔记密码')}
+          autoComplete="new-password"
+          enterKeyHint="next"
+        />
+        <RepeatedPassword password={password} value={repetition} onChange={setRepetition} />
+        <Notice tone="warning">{tr('忘记密码就再也打不开')}</Notice>
+        <Button type="submit" kind="primary" size="tall" wide busy={isBusy} disabled={!isConfirmed}>
+          {tr('加密并锁定')}
+        </Button>
       </div>
-      {stored && (
-        <Notice tone="warning">{tr('提示：加密前已同步到云端的历史版本仍保留在修订记录中。')}</Notice>
-      )}
-      <PasswordField
-        label={tr('笔记密码')}
-        labelHidden
-        value={password}
-        onChange={setPassword}
-        placeholder={tr('设置新笔记密码')}
-        autoComplete="new-password"
-        enterKeyHint="next"
-      />
-      <RepeatedPassword password={password} value={repetition} onChange={setRepetition} />
-      <Notice tone="warning">{tr('忘记密码就再也打不开')}</Notice>
-      <Button type="submit" kind="primary" size="tall" wide busy={isBusy} disabled={!isConfirmed}>
-        {tr('加密并锁定')}
-      </Button>
-    </form>
+    </Form>
   )
 }
 

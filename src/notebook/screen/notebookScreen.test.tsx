@@ -218,9 +218,12 @@ test('a note that is being locked takes no more words, and comes back without it
   await press('加密加锁')
   await password.fill('heron')
   const lock = page.getByRole('button', { name: '加密并锁定' })
-  await page.getByRole('textbox', { name: '确认密码' }).fill('herons')
+  const again = page.getByRole('textbox', { name: '确认密码' })
+  await userEvent.keyboard('{Enter}')
+  await expect.element(again).toHaveFocus()
+  await again.fill('herons')
   await expect.element(lock).toBeDisabled()
-  await page.getByRole('textbox', { name: '确认密码' }).fill('heron')
+  await again.fill('heron')
   const goOn = holdSave(notebook)
   const controls = () => [
     ...document.querySelectorAll(

@@ -183,7 +183,7 @@ export class Notebook extends Store<NotebookView> {
     return this.#run
   }
 
-  /** The same for somebody who asked: what the relay has refused is sent again too. */
+  /** Runs the sync for somebody who asked: what the relay has refused is sent again too. */
   retry = () => {
     this.#refused.clear()
     return this.syncNow()

@@ -1,18 +1,10 @@
 import { isRecord, readRows } from '#shared/records.ts'
 import type { NotebookNote } from '../notes/note.ts'
 import { noteFromServer, readServerRow } from '../notes/serverNote.ts'
+import { applyServerNote, yieldToServer } from './conflicts.ts'
 import type { NotebookCopy } from './NotebookCopy.ts'
 import { isFinal, isSilence, type NotebookRequest, revisionConflict } from './notebookRequest.ts'
-import {
-  acceptPush,
-  applyServerNote,
-  beginPush,
-  isWithdrawn,
-  type Outcome,
-  type Push,
-  refusePush,
-  yieldToServer,
-} from './pushes.ts'
+import { acceptPush, beginPush, isWithdrawn, type Outcome, type Push, refusePush } from './pushes.ts'
 
 const path = '/app/notebook'
 const pullLimit = 50

@@ -4,6 +4,7 @@ import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { onceInSight } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { tellOverDialogs } from '#ui/layers/coverForReaders.ts'
 import { useLateWord } from '#ui/layers/lateWord.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
@@ -173,7 +174,7 @@ function usePassingNotice() {
     [notice],
   )
   const shown = notice && (
-    <div role="status" className={styles.notice}>
+    <div key={notice.text} ref={tellOverDialogs} role="status" className={styles.notice}>
       {notice.text}
     </div>
   )

@@ -7,7 +7,6 @@ import { Chip } from '#ui/kit/Chip.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { oaPersonName } from '../approvals/approvalTexts.ts'
 import type { Organisation } from '../Organisation.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { PaperFields } from '../papers/PaperFields.tsx'
@@ -15,6 +14,7 @@ import { PaperSheet } from '../papers/PaperSheet.tsx'
 import type { Trouble } from '../papers/sendOnce.ts'
 import { useArrival } from '../papers/useArrival.ts'
 import { useDropDraft } from '../papers/useDropDraft.ts'
+import { namesApart } from '../people/memberRules.ts'
 import { RecipientsSheet, RecipientTroubles } from './RecipientsSheet.tsx'
 import type { ReportDesk } from './ReportDesk.ts'
 import styles from './ReportEditor.module.css'
@@ -76,9 +76,10 @@ export function NewReport({ organisation, desk, kept, draftKey, kind: listed, cl
     // Whoever comes back later wants to write another one.
     trouble ? finish() : kept.drop(draftKey),
   )
+  const nameOf = namesApart(candidates)
   const names = chosen.map((name) => {
     const known = candidates.find(({ username }) => username === name)
-    return known ? oaPersonName({ username: name, realName: known.realName }) : name
+    return known ? nameOf(known) : name
   })
   return (
     <PaperSheet

@@ -74,7 +74,7 @@ export function readNames(
   return pairs && new Map(pairs)
 }
 
-/** The same as the phone has kept it. */
+/** The texts that accounts were given, as the phone has kept them. */
 export const readKeptNames = (stored: unknown): ReadonlyMap<string, string> =>
   new Map(
     (Array.isArray(stored) ? stored : []).filter(

@@ -3,6 +3,7 @@ import { contactDisplayName, contactNameForOthers, contactSubtitle } from '#shar
 import { type RealNames, realNamesFor } from '#shared/im/realNames.ts'
 import type { ContactFields } from '#shared/names/matchContact.ts'
 import type { OrgEntry } from '#shared/office/orgDirectory.ts'
+import { repeated } from '#shared/text/repeated.ts'
 import { directoryIndex } from '../organisations/directoryIndex.ts'
 import type { ContactsView } from './Contacts.ts'
 
@@ -21,6 +22,10 @@ export interface PeopleNames {
   nameForOthers: (account: string) => string
   /** Department and job title, else the account where the name doesn't say it already. */
   subtitleOf: (account: string) => string
+  /** The same, but only for somebody who isn't the only one of that name. */
+  distinctionOf: (account: string) => string
+  /** The name with that behind it, where nothing else says who is meant. */
+  distinctNameOf: (account: string) => string
   /** All names, for a search. */
   fieldsOf: (account: string) => ContactFields
   /** The real names of accounts, and which of them a group may read; none while it isn't known. */
@@ -57,13 +62,34 @@ function makeNames({ bots, nicknames, remarks }: Contacts, orgs: readonly OrgEnt
   const nameForOthers = (account: string) => contactNameForOthers(account, fieldsOf(account))
   const subtitleOf = (account: string) =>
     contactSubtitle(account, displayNameOf(account), identities.get(normalizeAccount(account)))
+  let shared: ReadonlySet<string> | undefined
+  const sharedNames = () => {
+    const accounts = new Set([...identities.keys(), ...nicknames.keys(), ...remarks.keys()])
+    return repeated([...accounts].map(displayNameOf))
+  }
+  const distinctionOf = (account: string) => {
+    shared ??= sharedNames()
+    return shared.has(displayNameOf(account)) ? subtitleOf(account) : ''
+  }
+  const distinctNameOf = (account: string) => {
+    const distinction = distinctionOf(account)
+    return displayNameOf(account) + (distinction && ` (${distinction})`)
+  }
   const isPerson = ({ kind, username }: NamingGroup['members'][number]) =>
     kind !== 'bot' && !botNames.has(normalizeAccount(username))
   const realNamesIn = (group: NamingGroup | undefined) => {
     const people = group?.members.filter(isPerson).map(({ username }) => username)
     return realNamesFor(group && people && { orgId: group.orgId, people }, orgs)
   }
-  return { displayNameOf, nameForOthers, subtitleOf, fieldsOf, realNamesIn }
+  return {
+    displayNameOf,
+    nameForOthers,
+    subtitleOf,
+    distinctionOf,
+    distinctNameOf,
+    fieldsOf,
+    realNamesIn,
+  }
 }
 
 /** Everybody who is called otherwise than their account, for notices that the phone shows by itself. */

@@ -24,7 +24,7 @@ export interface OaOrgSummary {
   todo: number
   /** My own approvals that went on unseen. */
   mineUpdated: number
-  /** The same for those copied to me. */
+  /** Approvals copied to me that went on unseen. */
   ccUpdated: number
 }
 

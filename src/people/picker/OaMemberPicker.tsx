@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { departmentLeader, isDeletedMember, type OaMember, oaMemberKey } from '#shared/office/members.ts'
+import { repeated } from '#shared/text/repeated.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -47,10 +48,10 @@ export function OaMemberPicker(props: Props) {
       .filter((member) => !isDeletedMember(member) && (ordered || !member.agent)),
   ]
   const names = new Map(candidates.map(({ realName, username }) => [username, realName || username]))
+  const namesakes = repeated(names.values())
   const chosen = value.map((username, at) => {
     const name = names.get(username) ?? username
-    const isShared = [...names.values()].filter((other) => other === name).length > 1
-    const whole = isShared ? `${name} (${username})` : name
+    const whole = namesakes.has(name) ? `${name} (${username})` : name
     return ordered ? `${at + 1}. ${whole}` : whole
   })
   return (

@@ -7,7 +7,7 @@ import { type PetBounds, petBounds } from './petBounds.ts'
 interface AllBounds {
   /** Between the insets. */
   content: PetBounds
-  /** The same, and beside the navigation where that stands at a side. */
+  /** Between the insets, and beside the navigation where that stands at a side. */
   drag: PetBounds
 }
 

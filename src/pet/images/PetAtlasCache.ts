@@ -138,7 +138,7 @@ export const petAtlasCache = new PetAtlasCache('tovra-mobile-pet-atlases-v1', {
   entries: 12,
 })
 
-/** The same, scaled to what is drawn. */
+/** The sheets, scaled to what is drawn. */
 export const petImageCache = new PetAtlasCache('tovra-mobile-pet-images-v1', {
   bytes: 24 * 1024 * 1024,
   entries: 32,

@@ -7,7 +7,7 @@ interface Props {
   onBack: () => void
 }
 
-/** The same among the other settings. */
+/** The pet's settings among the others. */
 export function MyPetPage({ ctl, onBack }: Props) {
   const pet = useMobilePet(ctl)
   return pet && <PetSettingsPage ctl={ctl} store={pet} onBack={onBack} />

@@ -71,7 +71,7 @@ export class ChatModelSetting {
     if (typeof model === 'string' && !this.#userPickedChatModel) this.chatModel = model
   }
 
-  /** The same for an answer of the host, which counts only when the user chose nothing while it was on its way. */
+  /** Takes the model that the host answers with, if the user chose nothing while that was on its way. */
   expectAnswer() {
     const revision = this.#chatModelRevision
     const wasChosen = this.#userPickedChatModel

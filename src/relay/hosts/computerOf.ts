@@ -50,7 +50,7 @@ export class Computer {
     return this.whileThere(this.ctl.command(method, this.#placed(params), timeoutMs, this.device))
   }
 
-  /** The same for raw bytes, where `takesBytes`. */
+  /** A `command` with raw bytes, where `takesBytes`. */
   commandBinary = async (
     method: string,
     params: object,
@@ -63,7 +63,7 @@ export class Computer {
     )
   }
 
-  /** The same end for an answer of it that was asked for under a name of its own. */
+  /** Lets an answer that was asked for in another way fail as soon as those of `command` do. */
   whileThere<Answer>(answer: Promise<Answer>): Promise<Answer> {
     return new Promise((resolve, reject) => {
       let stopWaiting: (() => void) | undefined

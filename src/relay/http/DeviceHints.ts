@@ -90,7 +90,7 @@ export class DeviceHints {
     return { countryCode }
   }
 
-  /** The same for everyone who asks while it is being read. */
+  /** Reads the store's country once for everyone who asks meanwhile. */
   async loadStorefrontCountry(timeoutMs?: number): Promise<Storefront> {
     this.#storefrontRead ??= this.loadStorefront(timeoutMs).finally(() => {
       this.#storefrontRead = undefined

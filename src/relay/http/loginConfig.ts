@@ -56,7 +56,7 @@ export async function fetchLoginConfig(
   }
 }
 
-/** The same once this device knows all that it may tell. */
+/** Asks what signing in needs once this device knows all that it may tell. */
 export async function loadLoginConfigWithHints(relayUrl: string): Promise<LoginConfigResult> {
   await Promise.all([deviceHints.loadStorefrontCountry(), deviceHints.loadBundleId()])
   return fetchLoginConfig(relayUrl)

@@ -139,7 +139,7 @@ export const hostArgument = {
   taskError: 3,
 } as const satisfies Partial<Record<Name, number>>
 
-/** The same, and the selected host's name is filled in. */
+/** The place of the argument that names the host; without one the selected host's name is filled in. */
 export const filledHostArgument = {
   skillsList: 0,
   skillsListPackages: 1,

@@ -99,7 +99,7 @@ export function moduleScope(
   return scope
 }
 
-/** The same for a call, which may be the first to ask for the account's cloud hosts. */
+/** The `moduleScope` of a call, which may be the first to ask for the account's cloud hosts. */
 export async function callScope(ctl: MultiNodeController, identity: CloudIdentity, world: World) {
   const key = ctl.cloud.moduleOwnerKey()
   const listed = ctl.moduleHosts.some((row) => row.device === identity.hostDeviceId && row.online)

@@ -22,7 +22,7 @@ export function assistanceRequests(ctl: LateController) {
       ask('POST', '', { to, direction, ...(hostDevice && { hostDevice }) }),
     join: (code: string) => ask('POST', '/join', { code: code.trim() }),
     read,
-    /** The same; nothing when the relay doesn't have it any more. */
+    /** Reads a session; nothing when the relay doesn't have it any more. */
     find: (id: string) =>
       read(id).catch((error: unknown) => {
         if (isRecord(error) && error.status === 404) return undefined

@@ -368,7 +368,7 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
       : (result ?? 'not_sent')
   }
 
-  /** The same for a button, which waits for what is under way. */
+  /** The `input` of a button, which waits for what is under way. */
   inTurn = (input: BrowserViewerInput) => this.#whenFree(() => this.input(input))
 
   #takes(input: BrowserViewerInput) {
@@ -440,7 +440,7 @@ export class BrowserViewer extends Store<BrowserViewerSnapshot> implements Brows
     }
   }
 
-  /** The same, and there is nothing to look at any more. */
+  /** Lets the assistant go on, and then there is nothing to look at any more. */
   handBack = async () => {
     if (await this.complete()) this.change({ completed: true })
   }

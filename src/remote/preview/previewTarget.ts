@@ -44,7 +44,7 @@ function targetAtPort(port: number): PreviewTarget | undefined {
   }
 }
 
-/** The same page elsewhere. */
+/** The address of the same page at another origin. */
 export function mapToOrigin(url: string, origin: string): string {
   const place = parseUrl(url)
   return place ? `${origin}${place.pathname}${place.search}${place.hash}` : url

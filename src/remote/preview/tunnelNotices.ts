@@ -16,7 +16,7 @@ export function deliverSocketNotice(plugin: PreviewProxyPlugin, notice: unknown)
   plugin.wsDeliver(frame).catch(() => {})
 }
 
-/** The same for a plain connection. */
+/** Hands on what the computer tells of a plain connection; the answer names one that has ended. */
 export function deliverTcpNotice(plugin: PreviewProxyPlugin, notice: unknown) {
   const { type, tcpId: id, dataBase64 } = isRecord(notice) ? notice : {}
   const tcpId = filledText(id)

@@ -56,6 +56,7 @@ interface Props {
 
 const notices = {
   stale: '画面已更新，请按最新画面重新操作。',
+  tooLong: '文字超过 4000 字，没有填入，请分几次粘贴。',
   uncertain: '操作结果未确认，请先查看最新画面，勿重复操作。',
 }
 

@@ -14,7 +14,7 @@ interface Entry {
 
 interface View {
   /** Why the last input came to nothing. */
-  notice?: 'stale' | 'uncertain'
+  notice?: 'stale' | 'tooLong' | 'uncertain'
   /** Nothing more is taken. */
   isHalted: boolean
   isBusy: boolean
@@ -63,6 +63,7 @@ export class InputQueue extends Store<View> {
       if (input.phase === 'start') this.change({ notice: undefined })
     }
     const entry = { input, frameId }
+    if (weightOf(entry) > mostText) return this.change({ notice: 'tooLong' })
     const last = this.#waiting.at(-1)
     if (this.#waiting.length >= manyWaiting && isSameKey(last?.input, input)) return
     const merged = mergeInputs(last, entry)

@@ -1,4 +1,12 @@
-import { type FormEvent, type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+import {
+  type ClipboardEvent,
+  type FormEvent,
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useRef,
+} from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isComposingKey } from '#ui/composingKey.ts'
 import styles from './BrowserDirectSurface.module.css'
@@ -12,7 +20,6 @@ interface Props {
   onEdit: (edit: EditInput) => void
 }
 
-const mostLetters = 4000
 const plainKinds = new Set(['password', 'email', 'tel', 'url', 'search'])
 
 /** What keyboards of phones tell instead of a key. */
@@ -56,6 +63,12 @@ export function PageFields({ targets, fields, onEdit }: Props) {
     composed.current = text
     if (text) onEdit({ type: 'edit', targetId, action: 'insert', text })
   }
+  /** The field over it has one line only. */
+  const pasteLines = (targetId: string, event: ClipboardEvent) => {
+    event.preventDefault()
+    const text = event.clipboardData.getData('text/plain').replace(/\r\n?/g, '\n')
+    if (text) onEdit({ type: 'edit', targetId, action: 'insert', text })
+  }
   const finishComposing = useEffectEvent(() => {
     const field = composing.current && fields.current.get(composing.current)
     if (field) compose(field, field.value)
@@ -80,7 +93,6 @@ export function PageFields({ targets, fields, onEdit }: Props) {
       autoCorrect="off"
       autoCapitalize="none"
       spellCheck={false}
-      maxLength={mostLetters}
       className={styles.field}
       style={{
         left: `${x * 100}%`,
@@ -91,6 +103,7 @@ export function PageFields({ targets, fields, onEdit }: Props) {
       // Before a dialog around it takes Escape and Tab for itself.
       onKeyDownCapture={(event) => press(id, event)}
       onInput={(event) => type(id, event)}
+      onPaste={kind === 'multiline' ? (event) => pasteLines(id, event) : undefined}
       onCompositionStart={() => {
         composing.current = id
       }}

@@ -15,7 +15,7 @@ export interface PictureView {
 
 const mostZoom = 4
 
-/** The same after two fingers landed on it and pinched: what was between them stays there. */
+/** How the picture lies after two fingers pinched it: what was between them stays there. */
 export function pinchedPicture(view: PictureView, { start, centre, growth }: FingerPair) {
   const zoom = clamp(view.zoom * growth, 1, mostZoom)
   const scale = zoom / view.zoom

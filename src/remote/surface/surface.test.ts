@@ -133,6 +133,15 @@ describe('what is done to the page', () => {
     expect(now()).toMatchObject({ isHalted: false, isBusy: false })
   })
 
+  test('a pasted text that is too long is refused as a whole, and the next one goes', async () => {
+    const { queue, clock, sent, release, now } = openQueue()
+    queue.add(insert('字'.repeat(4001)))
+    expect([now(), release.mock.calls]).toEqual([{ isHalted: false, isBusy: false, notice: 'tooLong' }, []])
+    queue.add(insert('字'.repeat(4000)))
+    await clock.advance(100)
+    expect(sent).toHaveLength(1)
+  })
+
   test('too much of it ends the input', async () => {
     const { queue, page, release, now } = openQueue()
     page.answers = [new Promise(() => {})]

@@ -51,5 +51,5 @@ export async function ensureAiConsent(): Promise<boolean> {
   }
 }
 
-/** The same without a question, for what runs by itself. */
+/** Whether the user has agreed to the use of AI, without a question, for what runs by itself. */
 export const aiConsentAccepted = () => aiConsentStore.snapshot().accepted

@@ -33,7 +33,7 @@ export const isNewerAttentionItem = (current: AttentionState, next: AttentionSta
   next.revision > current.revision &&
   (current.state === 'pending' || next.state !== 'pending')
 
-/** The same for a copy that was asked for: one that says nothing new replaces the present one, too. */
+/** Whether a copy that was asked for replaces the current one; one that says nothing new does so, too. */
 export const mayReplaceAttentionItem = (current: AttentionState | undefined, next: AttentionState): boolean =>
   current?.v !== 1 ||
   isNewerAttentionItem(current, next) ||

@@ -29,6 +29,7 @@ test('a contact is called by the nearest name', () => {
   expect(contactSubtitle('li', '李雷', { jobTitle: '工程师' })).toBe('工程师')
   expect(contactSubtitle('li', '李雷')).toBe('li')
   expect(contactSubtitle('li', 'li', {})).toBe('')
+  expect(contactSubtitle('li', '李雷', { deptName: '研发', hasDouble: true })).toBe('li · 研发')
 })
 
 test('a bot is flagged, of that kind, or mine', () => {

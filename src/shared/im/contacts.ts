@@ -29,14 +29,15 @@ export const contactDisplayName = (
   { nickname, realName, remark }: ContactNames = {},
 ): string => remark || realName || nickname || account
 
-/** Department and job title, else the account id where the label doesn't say it already. */
+/** Department and job title, after the account id where somebody else has all of that too, or else only that id. */
 export function contactSubtitle(
   account: string,
   label: string,
-  identity?: Pick<OrgIdentity, 'deptName' | 'jobTitle'>,
+  { deptName, hasDouble, jobTitle }: Partial<OrgIdentity> = {},
 ): string {
-  const position = [identity?.deptName, identity?.jobTitle].filter(Boolean).join(' · ')
-  return position || (account === label ? '' : account)
+  const known = account === label ? '' : account
+  // The account comes first: whatever is cut, it stays in sight.
+  return [hasDouble && known, deptName, jobTitle].filter(Boolean).join(' · ') || known
 }
 
 export const isBotContact = ({

@@ -25,7 +25,7 @@ export interface ImQuote {
   seq: number
   sender: string
   excerpt: string
-  /** The same as the excerpt, where only a part of the message was quoted. */
+  /** The excerpt once more, where only a part of the message was quoted. */
   selectedText?: string
   media?: ImQuoteMedia
 }

@@ -103,6 +103,16 @@ test('a person is who the main organisation says', () => {
   expect([...orgMateAccounts([acme, bolt, { id: 'o3', name: 'New' }])]).toEqual(['li', 'han'])
 })
 
+test('whoever can’t be told from somebody else by name and work is marked', () => {
+  const staff = (username: string, deptName: string) => ({ username, realName: '王伟', deptName })
+  const members = [staff('a', '质检'), staff('b', '仓储'), staff('c', '质检')]
+  const identities = orgIdentityByAccount([{ id: 'o1', name: 'Acme', members }])
+  expect([...identities].flatMap(([account, { hasDouble }]) => (hasDouble ? account : []))).toEqual([
+    'a',
+    'c',
+  ])
+})
+
 test.each([
   ['the main organisation', ['o1', 'o2'], ' LI ', 'o2'],
   ['any membership', ['o3', 'o1'], 'li', 'o1'],

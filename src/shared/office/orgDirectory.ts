@@ -2,6 +2,7 @@ import { normalizeAccount } from '../account/names.ts'
 import { definedFields } from '../definedFields.ts'
 import { isRecord, readRows } from '../records.ts'
 import { givenName, withoutDirectionMarks } from '../text/directionMarks.ts'
+import { repeated } from '../text/repeated.ts'
 
 /** Someone in the directory of an organisation; the account id is normalised. */
 export interface OrgMember {
@@ -37,6 +38,8 @@ export interface OrgIdentity {
   orgName: string
   jobTitle?: string
   deptName?: string
+  /** Somebody else has the same name, department and job. */
+  hasDouble?: true
 }
 
 type Request = Promise<{ ok?: unknown; error?: string }>
@@ -144,8 +147,12 @@ export function orgIdentityByAccount(orgs: readonly OrgEntry[]): Map<string, Org
     if (member.realName && (isFirst || member.primaryOrg))
       identities.set(member.username, identityIn(org, member))
   }
+  const looks = repeated([...identities.values()].map(lookOf))
+  for (const identity of identities.values()) if (looks.has(lookOf(identity))) identity.hasDouble = true
   return identities
 }
+
+const lookOf = ({ deptName, jobTitle, realName }: OrgIdentity) => [realName, deptName, jobTitle].join('\n')
 
 const identityIn = (org: Organization, { realName, jobTitle, deptName }: OrgMember): OrgIdentity => ({
   realName,

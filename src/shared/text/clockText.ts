@@ -9,13 +9,13 @@ export function formatClock(ms: number) {
   return `${Math.floor(seconds / 60)}:${twoDigits(seconds % 60)}`
 }
 
-/** The same with minutes of two digits at least: "05:04". */
+/** How far something has got, with minutes of two digits at least: "05:04". */
 export function elapsedClockLabel(seconds: number) {
   const whole = Math.max(0, Math.floor(seconds))
   return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`
 }
 
-/** The same for what lasts for hours: "1:15:04". */
+/** How far something has got that lasts for hours: "1:15:04". */
 export function meetingClockText(ms: number) {
   const minutes = Math.max(0, Math.floor(ms / 60_000))
   if (minutes < 60) return formatClock(ms)

@@ -25,7 +25,7 @@ export function limitCounter(text: string, max: number) {
   return { used, max, over: used > max }
 }
 
-/** The same in UTF-16 units, as browsers count. */
+/** How much of a limit the trimmed text uses up in UTF-16 units, as browsers count. */
 export function unitLimitCounter(text: string, max: number) {
   const used = text.trim().length
   return { used, max, over: used > max }

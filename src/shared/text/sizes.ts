@@ -10,13 +10,13 @@ export function formatBytes(bytes: number, gigabyteDecimals = 2) {
   return `${(bytes / gib).toFixed(gigabyteDecimals)} GB`
 }
 
-/** The same under an attachment, where an unknown size says nothing. */
+/** A size under an attachment, where an unknown one says nothing. */
 export const attachmentSizeText = (bytes: number | undefined) =>
   bytes && bytes > 0 ? formatBytes(bytes, 1) : ''
 
 const units = ['B', 'KB', 'MB', 'GB', 'TB']
 
-/** The same without needless decimals, as limits are told: "3 GB", "1.5 MB". */
+/** A size without needless decimals, as limits are told: "3 GB", "1.5 MB". */
 export function formatMediaBytes(bytes: number) {
   const power = Math.max(
     0,
@@ -26,7 +26,7 @@ export function formatMediaBytes(bytes: number) {
   return `${power ? Math.round(value * 10) / 10 : Math.round(value)} ${units[power]}`
 }
 
-/** The same under a file of a group's workbench, never less than it is: 1025 bytes are "2 KB". */
+/** A size under a file of a group's workbench, never less than it is: 1025 bytes are "2 KB". */
 export function formatSizeCeil(bytes: number | undefined) {
   if (bytes === undefined || !Number.isFinite(bytes) || bytes < 0) return ''
   if (bytes < kib) return `${bytes} B`

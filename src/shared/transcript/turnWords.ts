@@ -35,7 +35,7 @@ export function turnWords(
   }
 }
 
-/** The same in one text, in the language of now. */
+/** What a user's turn says in one text, in the language of now. */
 export const toldTurn = ({ about, text }: TurnWords, tr: Translate) =>
   about ? `${tr(about)} · ${text}` : text
 

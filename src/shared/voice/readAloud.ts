@@ -10,5 +10,5 @@ export const isTtsPlaybackRate = (value: unknown): value is TtsPlaybackRate =>
 /** Whether this phone reads the assistant's replies aloud by itself. */
 export const autoReadFlag = localFlagStore('tovra.tts.autoRead', 'tovra-auto-read-changed')
 
-/** The same for chat messages. */
+/** Whether this phone reads chat messages aloud by itself. */
 export const imAutoReadFlag = localFlagStore('tovra.tts.imAutoRead', 'tovra-im-auto-read-changed')

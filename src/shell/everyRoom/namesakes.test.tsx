@@ -2,7 +2,9 @@ import { beforeAll, expect, test } from 'vitest'
 import { ForwardSheet } from '#forward/content/ForwardSheet.tsx'
 import { messagingFor } from '#im/data/Messaging.ts'
 import { MobileIM } from '#im/MobileIM.tsx'
+import type { OfficePageName } from '#oa/OfficeView.ts'
 import { WorkbenchHubPage } from '#workbench/hub/WorkbenchHubPage.tsx'
+import { GroupWorkbench } from '#workbench/screen/GroupWorkbench.tsx'
 import { type Step, take, top } from './testControls.ts'
 import { nothing, type Opens, office } from './testRooms.tsx'
 import { here, show } from './testShow.tsx'
@@ -16,14 +18,18 @@ interface Place {
   told: readonly string[]
 }
 
-/** Two people of one firm, and two groups of two firms. */
-const people = { name: '王伟', told: ['研发部 · 工程师', '客服部 · 顾问'] }
+/** Three people of one firm, of whom two do the same work, and two groups of two firms. */
+const people = {
+  name: '王伟',
+  told: ['staff3 · 研发部 · 工程师', 'staff5 · 研发部 · 工程师', '客服部 · 顾问'],
+}
 const groups = { name: '周会', told: ['云杉连锁', '南山咨询'] }
 
-/** Two of those who work at a firm get one name. */
+/** Some of those who work at a firm get one name. */
 async function nameAlike(org: string) {
-  for (const account of ['staff3', 'staff4'])
-    await here.control('employ', { account, org, realName: people.name })
+  const { name: realName } = people
+  for (const account of ['staff3', 'staff4']) await here.control('employ', { account, org, realName })
+  await here.control('employ', { account: 'staff5', org, realName, beside: 'staff3' })
 }
 
 beforeAll(async () => {
@@ -32,10 +38,10 @@ beforeAll(async () => {
   const { org = '' } = await order('organisation', { people: 6 })
   const { org: otherOrg } = await order('organisation', { name: '南山咨询', people: 3 })
   await nameAlike(org)
-  for (const from of ['staff3', 'staff4']) await order('message', { from, text: '在吗？' })
+  for (const from of ['staff3', 'staff4', 'staff5']) await order('message', { from, text: '在吗？' })
   await order('group', { title: '周会', members: ['staff1'], org: otherOrg })
   // The first of the members owns the group: here that is whoever looks.
-  await control('group', { account: 'staff4', title: '周会', members: [me, 'staff3'], org })
+  await control('group', { account: 'staff4', title: '周会', members: [me, 'staff3', 'staff5'], org })
 })
 
 const chats: Opens = async ({ ctl }) => {
@@ -52,14 +58,25 @@ const hub: Opens =
   () => <WorkbenchHubPage ctl={ctl} onBack={nothing} />
 
 const search = (text: string): Step => [/^搜索/, text]
-const toSettings = [/^周会.*云杉连锁/, '群设置'] as const
+// Whoever comes back from a chat still sees what they looked for.
+const toGroup = [search('周会'), /^周会.*云杉连锁/] as const
+const toSettings = [...toGroup, '群设置'] as const
 
-/** A page of a firm that has two people of one name, and a month of payslips with both. */
-const firm = (page: 'compose' | 'pay') =>
+/** A page of a firm that has people of one name, and a month of payslips with them. */
+const firm = (page: OfficePageName) =>
   office(page, async ({ id: org }, { control }) => {
     await nameAlike(org)
     await control('payroll', { org, month: '2026-06' })
   })
+
+/** The workbench of the group that has them all. */
+const bench: Opens = async ({ ctl }) => {
+  const { chats } = messagingFor(ctl)
+  await chats.refreshConversations()
+  const { id: conv } = chats.snapshot().rows.find(({ memberCount }) => memberCount === 4)!
+  const place = { room: 'workbench' as const, conv, title: '周会' }
+  return () => <GroupWorkbench ctl={ctl} place={place} onBack={nothing} />
+}
 
 const places: Record<string, Place> = {
   'the list of chats with groups': { ...groups, open: chats, steps: [] },
@@ -67,12 +84,18 @@ const places: Record<string, Place> = {
   'a search among the chats': { ...people, open: chats, steps: [search('王伟')] },
   'a search for groups': { ...groups, open: chats, steps: [search('周会')] },
   'a search among the contacts': { ...people, open: chats, steps: ['通讯录', search('王伟')] },
-  'whom an "@" may mean': { ...people, open: chats, steps: [/^周会.*云杉连锁/, ['发消息', '@']] },
+  'whom an "@" may mean': { ...people, open: chats, steps: [...toGroup, ['发消息', '@']] },
   'what is set for a chat': {
     ...people,
-    told: ['研发部 · 工程师'],
+    told: ['staff3'],
     open: chats,
-    steps: [search('王伟'), /^王伟.*研发部/, '聊天信息'],
+    steps: [search('王伟'), /^王伟.*staff3/, '聊天信息'],
+  },
+  'all colleagues': { ...people, told: ['staff3', 'staff5', '顾问'], open: chats, steps: ['通讯录'] },
+  'who gets a task': {
+    ...people,
+    open: bench,
+    steps: [/^任务/, ['新任务', '@王伟 订会议室'], '添加'],
   },
   'to whom something is forwarded': { ...people, open: forward, steps: [search('王伟')] },
   'to which group something is forwarded': { ...groups, open: forward, steps: [search('周会')] },
@@ -106,6 +129,33 @@ const places: Record<string, Place> = {
     steps: [/用印/, /^审批人/, /staff3/, /staff4/, '完成'],
     name: '1. 王伟',
     told: ['staff3'],
+  },
+  'whose claim it is': {
+    name: '王伟',
+    told: ['staff1'],
+    open: office('inbox', async ({ id: org }, { control, order }) => {
+      await nameAlike(org)
+      await control('employ', { account: 'staff1', org, realName: '王伟' })
+      await order('seal', { org, paper: '合同' })
+    }),
+    steps: [],
+  },
+  'whose days are counted': {
+    ...people,
+    told: ['staff3', 'staff4', 'staff5'],
+    open: firm('att'),
+    steps: ['团队统计'],
+  },
+  'who may see a moment': {
+    ...people,
+    open: chats,
+    steps: [/^朋友圈/, '添加', '发朋友圈', /^谁可以看/, /^部分可见/, search('王伟')],
+  },
+  // It stays open for whoever comes back.
+  'who begins a group': {
+    ...people,
+    open: chats,
+    steps: ['添加', '发起群聊', /^个人群/, '下一步', search('王伟')],
   },
 }
 

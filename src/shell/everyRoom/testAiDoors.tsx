@@ -8,7 +8,11 @@ import { OutboundCallConfirm } from '#attention/answer/OutboundCallConfirm.tsx'
 import { QuestionSheet } from '#attention/answer/QuestionSheet.tsx'
 import { InboxQuestion } from '#attention/inbox/InboxQuestion.tsx'
 import { ProfileDraft } from '#colleagues/editor/ProfileDraft.ts'
+import { ChatVoice } from '#im/chat/composer/ChatVoice.ts'
+import { Messaging } from '#im/data/Messaging.ts'
+import { testSurroundings } from '#im/data/testSurroundings.ts'
 import type { RosterView } from '#people/roster/Roster.ts'
+import { systemClock } from '#platform/clock.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
@@ -134,6 +138,30 @@ export function reader() {
   return { reader, count: () => speak.mock.calls.length }
 }
 
+/** A recording that waits in a group with an AI colleague. */
+const recording = (voiceAutoAgent: boolean) => async (): Promise<Door> => {
+  const group = { members: [], agents: [{ colleagueId: 'mia', name: '小满' }], voiceAutoAgent }
+  const { ctl } = testReach('ann')
+  const ask = async () => ({ ok: group })
+  const signIn = { ask, ctl, me: 'ann', isCurrent: () => true, onRelayKnown: () => () => {} }
+  const { outbox, sending } = new Messaging(signIn as never, testSurroundings(systemClock))
+  const drafts = {
+    keys: async () => [],
+    load: async () => undefined,
+    remove: async () => {},
+    save: async () => {},
+  }
+  const keys = { key: 'group', earlierKey: 'earlier', newId: () => 'r1' }
+  const voice = new ChatVoice({ ...keys, drafts, send: (said) => sending.sendVoiceRecording('g:1', said) })
+  const format = { mediaType: 'audio/mp4', extension: 'm4a' as const, waveform: [] }
+  await voice.take('r1', { ...format, blob: new Blob(['sound']), durationMs: 2000 }, false)
+  return {
+    send: () => voice.send('r1'),
+    count: () => outbox.queue.items().length,
+    kept: () => voice.snapshot().waiting.length,
+  }
+}
+
 /** A form with one field, which may be written in already. */
 const form =
   (draw: (answer: () => Promise<{ ok: boolean } & boolean>) => ReactNode, press: string | RegExp) =>
@@ -188,6 +216,7 @@ export const aiDoors: Doors = {
   'a note to the task of an AI colleague': note(mia),
   'a note that names an AI colleague': note(lin, mia),
   'a comment that names an AI colleague': comment(mia),
+  'a recording where voice wakes AI colleagues': recording(true),
   'the interpreter': async () => {
     const { count, interpreter: live } = await interpreter()
     return { count, send: live.toggleLive }
@@ -259,4 +288,5 @@ export const peopleDoors: Doors = {
   'a task that somebody gets': assignment(lin),
   'a note to somebody’s task': note(lin),
   'a comment that names somebody': comment(lin),
+  'a recording where voice wakes nobody': recording(false),
 }

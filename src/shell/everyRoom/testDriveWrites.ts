@@ -8,6 +8,7 @@ import { DriveListing } from '#drive/files/DriveListing.ts'
 import { DriveSelection } from '#drive/files/DriveSelection.ts'
 import { cloudListsFor } from '#drive/lists/CloudLists.ts'
 import { Additions } from '#drive/shared/Additions.ts'
+import { sharedPhotosFor } from '#drive/uploads/SharedPhotos.ts'
 import { NotebookDesk } from '#notebook/open/NotebookDesk.ts'
 import { notebookOf } from '#notebook/store/notebooks.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -29,6 +30,7 @@ function driveActions(ctl: MultiNodeController, desk = new DriveDesk(systemClock
     downloads: new DriveDownloads(signIn),
     confirm: async () => true,
     additions: new Additions(),
+    photos: sharedPhotosFor(ctl),
   })
 }
 

@@ -1,6 +1,8 @@
 import { resumeConversations } from '#agent/chat/left/resumeConversations.ts'
+import { missedShares } from '#drive/files/missedShares.ts'
 import { resumeUploads, resumeWriting } from '#drive/resumeWriting.ts'
-import { tellMissedForwards } from '#forward/ledger/missedForwards.ts'
+import { missedForwards } from '#forward/ledger/missedForwards.ts'
+import { missedMembers } from '#im/data/groups/missedMembers.ts'
 import { readAgentTask } from '#im/data/live/tasks/agentTask.ts'
 import type { Messaging } from '#im/data/Messaging.ts'
 import { followRelay } from '#im/data/news/followRelay.ts'
@@ -144,7 +146,7 @@ export function followMessaging(
   void resumeUploads(ctl)
   void resumeNotes(ctl)
   void resumeConversations(ctl)
-  tellMissedForwards(ctl)
+  for (const work of [missedForwards, missedMembers, missedShares]) work.tellMissed(signIn.me)
   return () => {
     running = false
     counts.end()

@@ -13,13 +13,11 @@ function setUp(store = memoryKeyValue()) {
     ({ username }) =>
       gone.push(`${what} of ${username}`)
   const signOut = vi.fn(forgets('caches'))
+  const rooms = { signOut: [signOut], deletion: [forgets('drafts')], ownerless: [forgets('recents')] }
+  const fetchRooms = vi.fn(async () => rooms)
   const clock = new ManualClock()
-  const notes = new SignOutNotes(
-    { signOut: [signOut], deletion: [forgets('drafts')], ownerless: [forgets('recents')] },
-    store,
-    clock,
-  )
-  return { notes, signOut, gone, store, clock }
+  const notes = new SignOutNotes(fetchRooms, store, clock)
+  return { notes, signOut, fetchRooms, gone, store, clock }
 }
 
 test.each([
@@ -48,7 +46,9 @@ test('what a closed page or a failing room left undone is done at the next start
   first.signOut.mockRejectedValueOnce(new Error('offline'))
   first.notes.forget({ ...mia, isDeleted: true })
   await first.notes.forgotten()
-  first.notes.add({ account: '', username: 'leo', isDeleted: false, isByRelay: false })
+  first.fetchRooms.mockRejectedValueOnce(new Error('offline'))
+  first.notes.forget({ account: '', username: 'leo', isDeleted: false, isByRelay: false })
+  await first.notes.forgotten()
   expect(first.gone).toEqual(['drafts of mia', 'recents of mia'])
 
   const next = setUp(first.store)

@@ -18,7 +18,7 @@ export interface Rooms {
   signOut: readonly Forget[]
   /** What the account finds again when it returns. It goes only when the account was deleted for good. */
   deletion: readonly Forget[]
-  /** The same where nothing tells whose it is: it stays once somebody else may have signed in. */
+  /** What `deletion` would take, but that doesn't tell whose it is: it stays once somebody else may have signed in. */
   ownerless: readonly Forget[]
 }
 
@@ -41,7 +41,7 @@ export class SignOutNotes {
   #forgotten: Promise<unknown> = Promise.resolve()
 
   constructor(
-    private readonly rooms: Rooms,
+    private readonly fetchRooms: () => Promise<Rooms>,
     private readonly store: KeyValueStore = keyValue,
     private readonly clock: Clock = systemClock,
   ) {}
@@ -56,7 +56,7 @@ export class SignOutNotes {
     this.begin(note)
   }
 
-  /** The same for a sign-out that another window has noted: this one has caches of its own. */
+  /** Forgets what has to go after a sign-out that another window has noted: this one has caches of its own. */
   begin(note: SignOutNote) {
     this.#forgotten = Promise.all([this.#forgotten, this.#forget(note)])
   }
@@ -90,7 +90,9 @@ export class SignOutNotes {
   async #forget(note: SignOutNote) {
     const key = keyPrefix + note.username
     const text = this.store.get(key)
-    const { signOut, deletion, ownerless } = this.rooms
+    const fetched = await this.fetchRooms().catch(() => undefined)
+    if (!fetched) return
+    const { signOut, deletion, ownerless } = fetched
     const rooms = [
       ...(note.isLate ? [] : signOut),
       ...(note.isDeleted ? deletion : []),

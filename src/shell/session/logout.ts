@@ -15,6 +15,8 @@ import { endGeneration } from '#relay/http/signIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { watchLink } from '../watch/WatchLink.ts'
 import { signOutNotes } from './forgetAccount.ts'
+// Fetched with the session: whoever signs out may have no network.
+import './forgettingRooms.ts'
 import { readSignOutNote } from './SignOutNotes.ts'
 
 type SignedIn = Pick<MultiNodeController, 'account' | 'close' | 'httpAuth' | 'username'>

@@ -16,6 +16,6 @@ export interface FloorGesture {
   /** Let go now, the floor changes between open and closed. */
   readonly isArmed: boolean
   opensWhenLifted: () => boolean
-  /** The same when the finger was taken away. */
+  /** Whether the floor opens when the finger was taken away. */
   readonly opensWhenLost: boolean
 }

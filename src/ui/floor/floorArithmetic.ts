@@ -45,5 +45,5 @@ export const pageFading = (covered: number) => covered * covered * (3 - 2 * cove
 /** How far a settling floor has come after this part of its time. */
 export const settled = (time: number) => 1 - (1 - time) ** 3
 
-/** The same as a curve for styles. */
+/** How a floor settles, as a curve for styles. */
 export const settlingCurve = 'cubic-bezier(0.3333, 1, 0.6667, 1)'

@@ -15,7 +15,7 @@ export function scrollIntoBand(field: Band, band: Band) {
   return 0
 }
 
-/** The same for any field: of one that doesn't fit, the beginning is shown. */
+/** How far a container has to scroll for any field: of one that doesn't fit, the beginning is shown. */
 export function scrollToField(field: Band, band: Band) {
   if (band.bottom <= band.top) return 0
   const fits = field.bottom - field.top <= band.bottom - band.top - 2 * margin

@@ -37,7 +37,7 @@ export class Over<What = true> extends Store<{ now: Opening<What> | undefined }>
   clear = () => this.change({ now: undefined })
 }
 
-/** The same where one thing can lie over the other, the newest last. */
+/** What lies over a screen where one thing can lie over the other, the newest last. */
 export class Overs<What> extends Store<{ open: readonly Opening<What>[] }> {
   constructor() {
     super({ open: [] })
@@ -60,7 +60,7 @@ export class Overs<What> extends Store<{ open: readonly Opening<What>[] }> {
 /** Something that the caller can lay over itself; `first` lies there from the beginning. */
 export const useOver = <What = true>(first?: What) => useState(() => new Over<What>(first))[0]
 
-/** The same for a sheet that nobody has opened, since it comes by itself: `dismiss` puts it away. */
+/** The `Close` of a sheet that nobody has opened, since it comes by itself: `dismiss` puts it away. */
 export function useDismissal(dismiss: () => void) {
   const isHere = useRef(false)
   useLayoutEffect(() => {

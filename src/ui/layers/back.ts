@@ -61,7 +61,7 @@ export function useBackHandlerWhen(enabled: boolean, handler: BackHandler) {
   useLayoutEffect(() => () => takeOff.current(), [enabled])
 }
 
-/** The same for pages and dialogs: whatever is open inside them, even from their first moment, answers before them. */
+/** Answers Back for pages and dialogs: whatever is open inside them, even from their first moment, comes first. */
 export function useBackHandlerBelowPages(enabled: boolean, handler: BackHandler) {
   const sight = useContext(PaneSightContext)
   const answer = useEffectEvent(() => sight.snapshot().isShown && handler())

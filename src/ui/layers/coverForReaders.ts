@@ -1,3 +1,4 @@
+import { announce } from '../announce.ts'
 import { layerAt } from './layer.ts'
 
 /** Dialogs and menus in sight, the newest last. */
@@ -57,4 +58,10 @@ function hideAround(place: Element, left: readonly HTMLElement[]) {
       covered.add(element)
     }
   }
+}
+
+/** A `ref` for news in its place on the page, which nobody would hear there beneath a dialog. */
+export function tellOverDialogs(news: HTMLElement | null) {
+  // biome-ignore lint/performance/useDomNodeTextContent: its lines are read apart
+  if (news?.closest('[aria-hidden="true"]')) announce(news.innerText)
 }

@@ -145,8 +145,8 @@ test.each<[string, Layers[], string[]]>([
   ['its room is back', [{ outer: true }, { outer: true, shown: false }, { outer: true }], ['确定']],
 ])('only what is on top can be read out and pressed: %s', async (_, steps, read) => {
   const screen = await render(<Layers />)
-  for (const step of steps) await screen.rerender(<Layers {...step} />)
   showToast('已保存')
+  for (const step of steps) await screen.rerender(<Layers {...step} />)
   const names = () =>
     page
       .getByRole('button')

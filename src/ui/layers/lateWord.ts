@@ -19,7 +19,7 @@ export function lateWord(about = '') {
   }
 }
 
-/** The same for a component that shows its failures itself as long as it is in sight. */
+/** The `lateWord` of a component that shows its failures itself as long as it is in sight. */
 export function useLateWord() {
   const sight = useContext(PaneSightContext)
   const isLeft = useRef(false)

@@ -68,21 +68,21 @@ export function useLeaveQuestion(enabled: boolean, question: LeaveQuestion) {
   useLedAwayQuestion(enabled, question)
 }
 
-/** The same for Back alone, such as one that first goes up a folder. */
+/** A `useLeaveQuestion` for Back alone, such as one that first goes up a folder. */
 export function useBackQuestion(enabled: boolean, question: LeaveQuestion) {
   const { onBack } = useContext(LeavingContext)
   useQuestion(enabled, onBack, question)
 }
 
-/** The same where Back leaves at once, but nobody else does. */
+/** A `useLeaveQuestion` where Back leaves at once, but nobody else does. */
 export function useLedAwayQuestion(enabled: boolean, question: LeaveQuestion) {
   const { onLedAway } = useContext(LeavingContext)
   useQuestion(enabled, onLedAway, question)
 }
 
 /**
- * The same for what says no at once while it is busy. Whoever is led away meanwhile goes as soon as that has ended; if it
- * has brought news, such as a failure, when the user has read that and closes the place.
+ * A `useLeaveQuestion` for what says no at once while it is busy. Whoever is led away meanwhile goes as soon as that has
+ * ended; if it has brought news, such as a failure, when the user has read that and closes the place.
  */
 export function useBusyQuestion(enabled: boolean, question: LeaveQuestion, hasNews: () => boolean) {
   const waiting = useRef<(isFree: ReturnType<LeaveQuestion>) => void>(undefined)

@@ -16,7 +16,8 @@ const quoteExcludedParts = [
   '[role="toolbar"]',
   '[contenteditable]:not([contenteditable="false"])',
   '[hidden]',
-  '[aria-hidden="true"]:not(svg)',
+  // All that lies beneath a dialog is hidden from readers of the screen, and stays a text.
+  `${bodySelector} [aria-hidden="true"]:not(svg)`,
   '[data-unquoted]',
 ].join()
 
@@ -37,7 +38,7 @@ export const rangeAvoidsControls = (body: Element, range: Range) =>
   body.contains(range.commonAncestorContainer) &&
   ![...body.querySelectorAll(quoteExcludedParts)].some((part) => range.intersectsNode(part))
 
-/** The same; one entry of a list of links will do too. */
+/** Whether a range can be quoted: it touches nothing but text, or is one entry of a list of links. */
 export function isQuotableRange(body: Element, range: Range) {
   const entry = elementOfNode(range.commonAncestorContainer)?.closest(referenceLinkSelector)
   return (entry && body.contains(entry)) || rangeAvoidsControls(body, range)

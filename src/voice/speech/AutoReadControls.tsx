@@ -33,7 +33,7 @@ export function AutoReadToggle({ scope = 'ai' }: Props) {
   )
 }
 
-/** The same in a list of settings. */
+/** Switches reading aloud in a list of settings. */
 export function AutoReadSwitchRow({ scope = 'ai' }: Props) {
   const tr = useTr()
   const [isOn, set] = useAutoReadFlag(scope)

@@ -23,7 +23,7 @@ export const FoldButton = ({ expanded, onToggle, controls, children }: Props) =>
   </button>
 )
 
-/** The same in a line of its own, which has room for something else while all is shown. */
+/** A `FoldButton` in a line of its own, which has room for something else while all is shown. */
 export const FoldBar = ({ children, trailingAction, ...fold }: Props & { trailingAction?: ReactNode }) => (
   <div className={styles.bar}>
     <FoldButton {...fold}>

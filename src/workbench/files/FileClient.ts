@@ -92,7 +92,7 @@ export class FileClient {
       })
   }
 
-  /** The same for a document, reached through the message that it came with. */
+  /** The ticket for a document, reached through the message that it came with. */
   documentTicket = (fileId: string, message?: { conv: string; seq: number }) =>
     fetchImFileTicket(this.#bound, fileId, message)
 

@@ -18,7 +18,7 @@ export const findRosterMember = (members: readonly GroupRosterEntry[], { kind, i
 export const nameOf = (members: readonly GroupRosterEntry[], person: ParticipantRef & { name: string }) =>
   findRosterMember(members, person)?.name ?? person.name
 
-/** The same for a text that others read, where the user's own name for somebody has no place. */
+/** How somebody is called in a text that others read, where the user's own name for them has no place. */
 export function nameForOthers(
   members: readonly GroupRosterEntry[],
   person: ParticipantRef & { name: string },

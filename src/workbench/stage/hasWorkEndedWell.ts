@@ -34,6 +34,6 @@ export async function hasWorkEndedWell(
   return others.every((saver) => lastAskedOf(saver, replies)?.workState === 'done')
 }
 
-/** The same of a result, whose discussion tells how the work of colleagues stands, and nothing of bots. */
+/** Whether the work on a result has ended well: its discussion tells how colleagues stand, and nothing of bots. */
 export const hasDiscussedWorkEndedWell = (comments: readonly ResultComment[], savers: readonly SaverKey[]) =>
   savers.every((saver) => (lastAskedOf(saver, comments)?.workState || 'done') === 'done')

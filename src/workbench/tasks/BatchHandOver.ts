@@ -10,7 +10,8 @@ import { batchAssignMax, type WorkbenchTask } from '../records/task.ts'
 import { navigationOf } from '../screen/Navigation.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
-import { type TaskOrder, tasksOf } from './Tasks.ts'
+import { tasksOf } from './Tasks.ts'
+import type { TaskOrder } from './TaskWriting.ts'
 import { isBatchable, taskLegs } from './taskLegs.ts'
 
 interface View {

@@ -14,7 +14,8 @@ import { homeOf, spacesOf } from '../spaces/Spaces.ts'
 import { workbenchTr } from '../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../Workbench.ts'
 import { StagedAttachments } from './parts/StagedAttachments.ts'
-import { type TaskOrder, tasksOf } from './Tasks.ts'
+import { tasksOf } from './Tasks.ts'
+import type { TaskOrder } from './TaskWriting.ts'
 import { taskLegs } from './taskLegs.ts'
 
 export interface NewTaskChoice {

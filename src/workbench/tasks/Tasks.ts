@@ -1,6 +1,5 @@
 import { ensureAiConsent } from '#shared/account/aiConsent.ts'
-import { isUncertain } from '#shared/isUncertain.ts'
-import { type OnceOnly, type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
+import { type RequestKeys, requestKeys } from '#shared/RequestKeys.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { lateMs } from '#shared/sync/late.ts'
@@ -9,12 +8,12 @@ import { Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import { lateWord } from '#ui/layers/lateWord.ts'
 import type { TasksQuestion } from '../api/workbenchApi.ts'
-import { isGone, WorkbenchError } from '../api/workbenchRequest.ts'
+import { isGone } from '../api/workbenchRequest.ts'
 import { mayReach } from '../discussion/mayReach.ts'
 import { isSame } from '../discussion/replyTarget.ts'
 import { peopleOf } from '../people/People.ts'
 import { saverKeyOf } from '../records/fields.ts'
-import { isTaskId, type TaskLeg, type WorkbenchTask, type WorkbenchTaskOp } from '../records/task.ts'
+import { isTaskId, type TaskLeg, type WorkbenchTask } from '../records/task.ts'
 import { navigationOf } from '../screen/Navigation.ts'
 import { type SpacesView, spaceScope, spacesOf } from '../spaces/Spaces.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
@@ -25,10 +24,10 @@ import { DoneTasks } from './DoneTasks.ts'
 import { OtherTasks } from './OtherTasks.ts'
 import { replyActivityDigest } from './replyActivityDigest.ts'
 import { TaskTalk } from './TaskTalk.ts'
+import { type OrderName, type TaskOrder, TaskWriting } from './TaskWriting.ts'
 import { hasFailed, taskLegs } from './taskLegs.ts'
 import { type TaskActivity, taskSavers, worksNow } from './taskSavers.ts'
 import { taskWriteError } from './taskTexts.ts'
-import { isTaskChange, type TaskChange, wasChanged } from './wasChanged.ts'
 
 interface View {
   /** Something that the user has done is being carried out. */
@@ -36,24 +35,7 @@ interface View {
   error: string
 }
 
-/** An op without the name that the store gives it. */
-export type TaskOrder = WorkbenchTaskOp extends infer Op
-  ? Op extends { requestId: string }
-    ? Omit<Op, 'requestId'>
-    : never
-  : never
-
-/** What tells an order from those that can be open beside it. */
-interface OrderName extends Pick<TaskOrder, 'op'> {
-  id?: string
-  workbenchId?: string
-}
-
 const followupsMs = 3000
-/** In a lively discussion others may be faster again. */
-const mostTries = 4
-
-const assigneesOf = (task: WorkbenchTask) => taskLegs(task).map(({ assignee }) => assignee)
 
 /** The tasks of the space that is shown, and what people do with them. */
 export class Tasks extends Store<View> {
@@ -61,15 +43,12 @@ export class Tasks extends Store<View> {
   readonly done: DoneTasks
   readonly others: OtherTasks
   readonly talk: TaskTalk
+  readonly #writing: TaskWriting
   readonly #reload: Reload
   readonly #followups: VisiblePolling
   readonly #asked = new Set<string>()
-  /** Up to which revision the user has changed tasks; the lists may still have these. */
-  readonly #changed = new Map<string, number>()
   /** What the user has just made, finished or deleted: the relay's lists may not show that yet. */
   readonly #moved = new Map<string, { order: TaskOrder; task: WorkbenchTask | undefined; at: number }>()
-  /** Nobody knows whether this was done; its task tells, be it after an outage. */
-  #lost: TaskChange | undefined
   #space: Pick<SpacesView, 'activeId' | 'isUsable'>
   /** The task that somebody has open, and what was known of it last. */
   #openedId: string | undefined
@@ -77,7 +56,7 @@ export class Tasks extends Store<View> {
 
   constructor(
     private readonly workbench: Workbench,
-    private readonly keys: RequestKeys = requestKeys,
+    keys: RequestKeys = requestKeys,
   ) {
     super({ isBusy: false, error: '' })
     const { clock } = workbench.surroundings
@@ -89,9 +68,21 @@ export class Tasks extends Store<View> {
     this.done = new DoneTasks({ clock, ask: this.#ask, members })
     this.others = new OtherTasks(this.#get)
     this.talk = new TaskTalk(clock.now)
+    this.#writing = new TaskWriting({
+      workbench,
+      keys,
+      talk: this.talk,
+      find: this.find,
+      read: this.read,
+      onWritten: this.#noteMove,
+      onSettled: () => this.change({ error: '' }),
+      holdUp: (work) => {
+        this.#last = this.#last.then(() => work)
+      },
+    })
     this.#reload = new Reload(async () => {
       await Promise.all([this.open.reload(), this.done.reload(), this.others.reload()])
-      await this.#lookForLost()
+      await this.#writing.lookForLost()
     })
     this.#followups = new VisiblePolling(this.#readFollowups, followupsMs, workbench.surroundings)
     this.#space = spacesOf(workbench).snapshot()
@@ -170,7 +161,7 @@ export class Tasks extends Store<View> {
     this.#waiting++
     this.change({ isBusy: true })
     const turn = this.#last.then(async () => {
-      this.#lost = undefined
+      this.#writing.forgetLost()
       this.change({ error: '' })
       let isDone = false
       try {
@@ -205,86 +196,16 @@ export class Tasks extends Store<View> {
     return assignees.filter((each) => !busy.some((leg) => isSame(leg.assignee, each)))
   }
 
-  /** The same for a part of a larger action; fails with what the relay says. */
-  write = (order: TaskOrder) =>
-    order.op === 'annotate' || order.op === 'complete' ? this.#writeAmongOthers(order) : this.#write(order)
+  /** Writes as a part of a larger action; fails with what the relay says. */
+  write = (order: TaskOrder) => this.#writing.write(order)
 
-  /** What others say at the same time is no conflict with one's own word, as long as the same people have the task. */
-  async #writeAmongOthers(
-    order: Extract<TaskOrder, { op: 'annotate' | 'complete' }>,
-    task = this.find(order.id),
-    tries = mostTries,
-  ): Promise<WorkbenchTask | undefined> {
-    try {
-      return await this.#write(order)
-    } catch (error) {
-      const isOvertaken = task && tries > 1 && error instanceof WorkbenchError && error.status === 409
-      const newest = isOvertaken ? await this.read(order.id).catch(() => undefined) : undefined
-      const isSameTask = task && newest && sameJson(assigneesOf(newest), assigneesOf(task))
-      if (!isSameTask || newest.revision <= order.revision) throw error
-      return this.#writeAmongOthers({ ...order, revision: newest.revision }, task, tries - 1)
-    }
-  }
+  /** Takes an order as done whose answer was lost. */
+  settle = (order: TaskOrder) => this.#writing.settle(order)
 
-  async #write(order: TaskOrder): Promise<WorkbenchTask | undefined> {
-    const takeBack = order.op === 'annotate' ? this.talk.mention(order.id, order.mentions) : () => {}
-    if (order.op === 'cancel_work') this.talk.forgetMentions(order.id)
-    const newest = await this.#afterOwnChange(order)
-    const request = await this.keys.begin(this.#whatIs(order), contentOf(order))
-    const op = { ...order, ...newest, requestId: request.key } as WorkbenchTaskOp
-    try {
-      const task = await this.workbench.api.workbench.write(op)
-      request.settle()
-      this.#noteChange(op)
-      this.#noteMove(order, task)
-      this.workbench.news.tell({ records: true, people: false })
-      return task
-    } catch (error) {
-      takeBack()
-      const status = error instanceof WorkbenchError ? error.status : undefined
-      if (!isUncertain({ status })) request.settle()
-      else if (isTaskChange(op)) {
-        this.#lost = op
-        await this.#lookForLost()
-        if (!this.#lost) return undefined
-      }
-      throw error
-    }
-  }
+  /** Lets go of an order without an answer: the same words, written anew, are another one. */
+  forget = (order: OrderName) => this.#writing.forget(order)
 
-  /** A change whose answer got lost may turn out as made. */
-  async #lookForLost() {
-    const order = this.#lost
-    const isMade = order && (await wasChanged(this.workbench, order).catch(() => false))
-    if (!isMade || order !== this.#lost) return
-    this.#lost = undefined
-    this.settle(order)
-    if (order.op === 'delete') navigationOf(this.workbench).closeTask(order.id)
-  }
-
-  /** An order whose answer was lost has turned up as done. The same once more is another wish, which waits for that. */
-  settle = (order: TaskOrder) => {
-    this.forget(order)
-    this.#noteChange(order)
-    this.change({ error: '' })
-  }
-
-  /** The words are gone that an order had whose answer was lost: the same ones, written anew, are another wish. */
-  forget = (order: OrderName) => {
-    const forgotten = this.keys.forget(this.#whatIs(order))
-    this.#last = this.#last.then(() => forgotten)
-  }
-
-  #whatIs({ id = '', op, workbenchId = '' }: OrderName): OnceOnly {
-    const { conv, signIn } = this.workbench
-    return [signIn.me, 'task', conv, op, id || workbenchId]
-  }
-
-  #noteChange(order: TaskOrder) {
-    for (const { id, revision } of seenIn(order)) this.#changed.set(id, revision)
-  }
-
-  #noteMove(order: TaskOrder, task: WorkbenchTask | undefined) {
+  #noteMove = (order: TaskOrder, task: WorkbenchTask | undefined) => {
     const id = order.op === 'create' ? task?.id : 'id' in order && order.id
     // Whoever finishes their own part may leave the task open for others.
     const isMove = order.op === 'complete' ? task?.done !== false : ['create', 'delete'].includes(order.op)
@@ -304,13 +225,6 @@ export class Tasks extends Store<View> {
     const isMissing = ({ id }: WorkbenchTask) => rows.every((row) => row.id !== id)
     const isFirst = state === 'open' && !cursor && !q
     return [...(isFirst ? made.filter(isMissing).reverse() : []), ...rows.filter(isThere)]
-  }
-
-  /** What the user has done just now is no conflict with what they do next. */
-  async #afterOwnChange(order: TaskOrder) {
-    if (!('revision' in order) || order.revision > (this.#changed.get(order.id) ?? -1)) return {}
-    const task = await this.read(order.id).catch(() => undefined)
-    return task && { revision: task.revision }
   }
 
   /** Lets a colleague begin, or not; `batch` decides all that was handed over with it. */
@@ -462,22 +376,6 @@ export class Tasks extends Store<View> {
     const live = liveTasksOf(this.workbench)
     if (!sameJson(live.snapshot(), next)) live.tell(next)
   }
-}
-
-/**
- * What tells one wish from another. An assignment that was carried out has raised the revision of its task, so that the
- * next one for the same colleague is another. A note is the same for as long as its words are.
- */
-function contentOf(order: TaskOrder) {
-  if (order.op !== 'annotate') return order
-  const { revision: _, ...content } = order
-  return content
-}
-
-/** The tasks that an order changes, as the user saw them. */
-function seenIn(order: TaskOrder) {
-  if (order.op === 'batch_assign') return order.tasks
-  return 'revision' in order ? [order] : []
 }
 
 const newest = (copies: readonly (WorkbenchTask | undefined)[]) =>

@@ -10,7 +10,8 @@ import { spacesOf } from '../spaces/Spaces.ts'
 import { liveTasksOf } from '../stage/liveTasks.ts'
 import { batchHandOverOf, batchNote } from './BatchHandOver.ts'
 import { NewTask, newTaskOf } from './NewTask.ts'
-import { type TaskOrder, Tasks, tasksOf } from './Tasks.ts'
+import { Tasks, tasksOf } from './Tasks.ts'
+import type { TaskOrder } from './TaskWriting.ts'
 
 vi.mock('#ui/layers/toast.ts', () => ({ showToast: vi.fn() }))
 

@@ -120,6 +120,15 @@ test('whom the user calls otherwise is named as others call them, too', () => {
   expect(names.map((name) => named(`@${name} 搬桌子`))).toEqual(names.map(() => [debtor.id]))
 })
 
+test('a name that two members bear gives a task to neither', () => {
+  const [one, other] = [
+    { ...member('王伟'), id: 'a' },
+    { ...member('王伟'), id: 'b' },
+  ]
+  const named = (text: string) => parseTaskMentions(text, [one, other, member('林夏')]).map(({ id }) => id)
+  expect(named('@王伟 和 @林夏 搬桌子')).toEqual(['林夏'])
+})
+
 test('the day of a task, in words while it is near', () => {
   const now = new Date(2026, 0, 2, 9).getTime()
   const label = (...date: [number, number, number]) =>

@@ -18,5 +18,5 @@ const wordedBy =
 
 export const workbenchTr = wordedBy(tr)
 
-/** The same for components: a change of language gives a new function and with it a redraw. */
+/** The workbench's `tr` for components: a change of language gives a new function and with it a redraw. */
 export const useWorkbenchTr = (): WorkbenchTranslate => wordedBy(useTr())

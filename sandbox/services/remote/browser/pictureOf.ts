@@ -1,7 +1,7 @@
 import { png } from '../../../core/png.ts'
 import type { Pixels } from '../peer/Pixels.ts'
 
-/** The same as an address that a page can show. */
+/** Pixels as an address that a page can show. */
 export function pictureOf({ width, height, data }: Pixels) {
   const picture = png(width, height, (x, y) => {
     const at = (Math.round(y * height) * width + Math.round(x * width)) * 4

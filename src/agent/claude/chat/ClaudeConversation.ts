@@ -41,7 +41,7 @@ interface ClaudeConversationView {
   models: readonly ClaudeModel[]
   /** Why the last message or turn went wrong, not yet translated. */
   error?: string
-  /** The same for reading the session. */
+  /** Why the session couldn't be read, not yet translated. */
   readError?: string
 }
 

@@ -87,7 +87,7 @@ export class HostSessions extends Store<View> {
   /** Settles when the newest answer is there. */
   reload = () => this.#reload.refresh()
 
-  /** The same for somebody who asks for it, and has read what went wrong. */
+  /** Reads the list for somebody who asks for it, and has read what went wrong. */
   retry = () => {
     this.change({ error: undefined })
     return this.reload()

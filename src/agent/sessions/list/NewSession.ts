@@ -34,7 +34,7 @@ export class NewSession {
     return id
   }
 
-  /** The same, or that of one which was begun in this folder and in which nothing was sent yet. */
+  /** The id of a conversation that was begun in this folder and in which nothing was sent yet, or of another. */
   resume = (cwd: string) =>
     this.#read().find((begun) => begun.cwd === cwd && !begun.isSent)?.id ?? this.begin(cwd)
 

@@ -11,6 +11,6 @@ export function softClip(sample: number): number {
   return Math.sign(sample) * (knee + headroom * (1 - Math.exp(-(loud - knee) / headroom)))
 }
 
-/** The same for a wave shaper: its points stand for the samples from -1 to 1. */
+/** `softClip` for a wave shaper: its points stand for the samples from -1 to 1. */
 export const softClipCurve = () =>
   Float32Array.from({ length: curvePoints }, (_, at) => softClip(at / ((curvePoints - 1) / 2) - 1))

@@ -15,5 +15,5 @@ export function callPeerName({ name, role }: Peer) {
   return role === 'assistant' ? defaultAssistantName : tr('同事')
 }
 
-/** The same for the screen. */
+/** How the screen names the other side of a call. */
 export const shownPeerName = (peer: Peer) => assistantNameText(callPeerName(peer), tr)

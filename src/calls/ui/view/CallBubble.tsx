@@ -1,5 +1,4 @@
 import { useLayoutEffect, useRef } from 'react'
-import { createPortal } from 'react-dom'
 import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { keepFree } from '#ui/keptFree.ts'
@@ -32,14 +31,8 @@ export function CallBubble(props: VoiceCallViewProps) {
   const button = useRef<HTMLButtonElement>(null)
   useLayoutEffect(() => button.current?.focus({ preventScroll: true }), [])
   const status = callStatus(props, tr)
-  return createPortal(
-    <div
-      ref={float}
-      className={styles.place}
-      data-above-dialogs
-      data-under={isUnderSheet || undefined}
-      style={place}
-    >
+  return (
+    <div ref={float} className={styles.place} data-under={isUnderSheet || undefined} style={place}>
       {overlayPrompt && <OverlayOffer {...props} />}
       <button
         ref={button}
@@ -59,8 +52,7 @@ export function CallBubble(props: VoiceCallViewProps) {
       <span role="status" className={styles.unseen}>
         {cue ? `${status} · ${cue}` : status}
       </span>
-    </div>,
-    document.body,
+    </div>
   )
 }
 

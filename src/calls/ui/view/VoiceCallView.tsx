@@ -10,7 +10,9 @@ export function VoiceCallView(props: VoiceCallViewProps) {
   useFocusGivenBack()
   const isSmall = props.minimized && !isCallOver(props)
   return createPortal(
-    <div data-voice-call>{isSmall ? <CallBubble {...props} /> : <CallScreen {...props} />}</div>,
+    <div data-voice-call data-above-dialogs={isSmall || undefined}>
+      {isSmall ? <CallBubble {...props} /> : <CallScreen {...props} />}
+    </div>,
     document.body,
   )
 }

@@ -76,6 +76,9 @@ test('after the call the keyboard is where it was, but never taken from a field 
   await screen.rerender(page())
   await expect.element(call).toHaveFocus()
   await screen.rerender(page({ minimized: true }))
+  await screen.rerender(page())
+  await expect.element(call).toHaveFocus()
+  await screen.rerender(page({ minimized: true }))
   await field.click()
   await screen.rerender(page())
   await expect.element(field).toHaveFocus()
@@ -129,6 +132,9 @@ test('the bubble keeps clear of a composer that grows, and of the buttons of a s
     const { left, top } = bubble.getBoundingClientRect()
     expect(bubble.contains(document.elementFromPoint(left + 20, top + 20))).toBe(false)
   })
+  // Whoever has the screen read out gets back to the call all the same.
+  await expect.element(screen.getByRole('dialog', { name: 'sheet' })).toBeVisible()
+  expect(screen.getByRole('button', { name: /返回通话/ }).elements()).toEqual([bubble])
 })
 
 test('the bubble stands above the buttons at the foot of a page', async () => {

@@ -65,7 +65,7 @@ export function sanitizeInlineStyle(text: string): string {
   return kept.join(';')
 }
 
-/** The same for the rules of a whole style sheet. Of rules inside others the inner ones count. */
+/** The harmless declarations of a whole style sheet. Of rules inside others the inner ones count. */
 export function sanitizeStylesheet(text: string): string {
   const pieces = text.slice(0, longestSheet).split('}').slice(0, -1)
   const rules = pieces.map((piece) => piece.split('{').slice(-2)).filter(([selector]) => selector)

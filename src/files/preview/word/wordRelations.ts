@@ -45,7 +45,7 @@ export const mainPartIn = (relations: string) =>
 const quoted = (text: string) =>
   `"${text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;')}"`
 
-/** The same as a file, with the types of today: there are two names for each. */
+/** Writes relations as a file, with the types of today: there are two names for each. */
 export const writeRelations = (relations: readonly Relation[], root = '/') =>
   `<Relationships>${relations
     .map(

@@ -1,4 +1,4 @@
-import { SaxesParser } from 'saxes'
+import { SaxesParser, type SaxesTagPlain } from 'saxes'
 import { localName } from '../archive/xmlEventStream.ts'
 import { withReading } from './readings.ts'
 import { symbolOf, withSymbols } from './wordSymbols.ts'
@@ -32,120 +32,107 @@ const drawnBy = (order: string) =>
         .trim()
     : ''
 
+/** An element that is read whole, for something else is written in its place. */
+interface SmallElement {
+  tag: SaxesTagPlain
+  start: number
+  text: string
+  /** What is told of it by elements within, in their `val` or in words. */
+  parts: { name: string; says: string }[]
+}
+
+/** Elements that tell something of a small one around them. */
+const telling = new Set(['rt', 'rubyBase', 'checkBox', 'default', 'checked', 'result', 'listEntry'])
+
+const attributeOf = ({ attributes }: SaxesTagPlain, wanted: string) =>
+  Object.entries(attributes).find(([name]) => localName(name) === wanted)?.[1] ?? ''
+
+const toldIn = ({ parts }: SmallElement, wanted: string) =>
+  parts.flatMap(({ name, says }) => (name === wanted ? says : []))
+
+/** What a field of a form shows has no words of its own. */
+function shownInForm(field: SmallElement) {
+  const [ticked = '0'] = [...toldIn(field, 'checked'), ...toldIn(field, 'default')]
+  if (toldIn(field, 'checkBox').length > 0) return isOn(ticked) ? '☒' : '☐'
+  const [chosen = 0] = toldIn(field, 'result')
+  return toldIn(field, 'listEntry')[Number(chosen)]
+}
+
 /** A part of a Word file with all its words in elements that are known to whoever draws it. */
 export function withKnownWords(xml: string): string {
   const parser = new SaxesParser()
   let written = ''
   /** How much of the part has been written. */
   let done = 0
-  /** Where the element begins that something else is written for. */
-  let start = 0
+  let small: SmallElement | undefined
   let font = ''
-  let sign: string | undefined
   /** For each field around: whether its instructions are read, rather than what came of them. */
   const fields: boolean[] = []
   let order = ''
-  let isOrder = false
-  let drawn = ''
-  /** What a field of a form shows has no words of its own. */
-  let form = { isBox: false, isTicked: false, chosen: 0, entries: [] as string[] }
-  let ruby: Record<string, string> | undefined
-  let rubyPart = ''
 
   const write = (from: number, text: string) => {
     written += xml.slice(done, from) + text
     done = parser.position
   }
   const tagStart = () => xml.lastIndexOf('<', parser.position - 1)
-  const since = (from: number) => xml.slice(from, parser.position)
 
-  const opened: Readonly<Record<string, (attribute: (name: string) => string) => void>> = {
-    r: () => {
-      font = ''
+  /** What is written for each small element, which is handed over as it stands in the part too. */
+  const instead: Readonly<Record<string, (element: SmallElement, whole: string) => string>> = {
+    t: (_, whole) => (fields.includes(true) ? '' : withSymbols(whole, font)),
+    lvlText: (_, whole) => withSymbols(whole, ''),
+    dstrike: (_, whole) => whole.replaceAll('dstrike', 'strike'),
+    cr: () => '<br/>',
+    ptab: () => '<tab/>',
+    noBreakHyphen: () => textElement('-'),
+    ruby: (ruby) => textElement(withReading(toldIn(ruby, 'rubyBase').join(''), toldIn(ruby, 'rt').join(''))),
+    sym: ({ tag }, whole) => {
+      const sign = symbolOf(Number.parseInt(attributeOf(tag, 'char'), 16), attributeOf(tag, 'font'))
+      return sign ? textElement(sign) : whole
     },
-    rFonts: (attribute) => {
-      font = attribute('ascii')
+    rFonts: ({ tag }, whole) => {
+      font = attributeOf(tag, 'ascii')
+      return whole
     },
-    lvlText: () => write(tagStart(), withSymbols(since(tagStart()), '')),
-    sym: (attribute) => {
-      sign = symbolOf(Number.parseInt(attribute('char'), 16), attribute('font'))
+    instrText: ({ text }) => {
+      order += text
+      return ''
     },
-    fldChar: (attribute) => {
-      form = { isBox: false, isTicked: false, chosen: 0, entries: [] }
-      const kind = attribute('fldCharType')
-      drawn = ''
+    fldChar: (field) => {
+      const kind = attributeOf(field.tag, 'fldCharType')
+      let drawn = ''
       if (kind === 'begin') {
         fields.push(true)
         order = ''
       } else if (kind === 'end') {
         if (fields.pop() && !fields.includes(true)) drawn = drawnBy(order)
       } else if (fields.length) fields[fields.length - 1] = false
-    },
-    instrText: () => {
-      isOrder = true
-    },
-    checkBox: () => {
-      form.isBox = true
-    },
-    default: (attribute) => {
-      form.isTicked = isOn(attribute('val'))
-    },
-    checked: (attribute) => {
-      form.isTicked = isOn(attribute('val'))
-    },
-    result: (attribute) => {
-      form.chosen = Number(attribute('val'))
-    },
-    listEntry: (attribute) => form.entries.push(attribute('val')),
-    ruby: () => {
-      ruby = { rt: '', rubyBase: '' }
+      const shown = shownInForm(field) ?? drawn
+      return shown && textElement(shown)
     },
   }
 
-  /** What is written for a whole element. */
-  const instead: Readonly<Record<string, () => string>> = {
-    t: () => (fields.includes(true) ? '' : withSymbols(since(start), font)),
-    sym: () => (sign ? textElement(sign) : since(start)),
-    cr: () => '<br/>',
-    dstrike: () => since(start).replaceAll('dstrike', 'strike'),
-    ptab: () => '<tab/>',
-    noBreakHyphen: () => textElement('-'),
-    instrText: () => {
-      isOrder = false
-      return ''
-    },
-    fldChar: () => {
-      const shown = form.isBox ? (form.isTicked ? '☒' : '☐') : (form.entries[form.chosen] ?? drawn)
-      return shown ? textElement(shown) : ''
-    },
-    ruby: () => textElement(withReading(ruby!.rubyBase!, ruby!.rt!)),
-  }
-
-  parser.on('opentag', ({ name: fullName, attributes }) => {
-    const name = localName(fullName)
-    if (ruby) {
-      if (name in ruby) rubyPart = name
-      return
-    }
-    if (wrappers.has(name)) write(tagStart(), '')
-    if (name in instead) start = tagStart()
-    opened[name]?.(
-      (wanted) => Object.entries(attributes).find(([name]) => localName(name) === wanted)?.[1] ?? '',
-    )
+  parser.on('opentag', (tag) => {
+    const name = localName(tag.name)
+    if (small) {
+      if (telling.has(name)) small.parts.push({ name, says: attributeOf(tag, 'val') })
+    } else if (name in instead) small = { tag, start: tagStart(), text: '', parts: [] }
+    else if (wrappers.has(name)) write(tagStart(), '')
+    else if (name === 'r') font = ''
   })
   parser.on('text', (text) => {
-    if (ruby && rubyPart) ruby[rubyPart] += text.trim()
-    if (isOrder) order += text
+    const part = small?.parts.at(-1)
+    if (part) part.says += text.trim()
+    else if (small) small.text += text
   })
-  parser.on('closetag', ({ name: fullName }) => {
-    const name = localName(fullName)
-    if (name === rubyPart) rubyPart = ''
-    if (ruby && name !== 'ruby') return
-    if (wrappers.has(name)) write(tagStart(), '')
-    if (name in instead) write(start, instead[name]!())
-    if (name === 'ruby') ruby = undefined
+  parser.on('closetag', (tag) => {
+    const name = localName(tag.name)
+    if (small) {
+      if (tag !== small.tag) return
+      write(small.start, instead[name]!(small, xml.slice(small.start, parser.position)))
+      small = undefined
+    } else if (wrappers.has(name)) write(tagStart(), '')
     // A field without an end doesn't swallow the rest of the text.
-    if (name === 'p') fields.fill(false)
+    else if (name === 'p') fields.fill(false)
   })
   if (xml) parser.write(xml).close()
   return written + xml.slice(done)

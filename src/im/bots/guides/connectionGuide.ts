@@ -1,6 +1,6 @@
 import { defaultRelayBase } from '#relay/http/relayNodes.ts'
 
-/** The same address for a socket. */
+/** The relay's address for a socket. */
 export const socketBaseOf = (base: string) => base.replace(/^http/, 'ws')
 
 /** How any program talks to the relay as a bot. It is written for programmers and their assistants. */

@@ -24,7 +24,7 @@ export function wordsOf(message: ImMessage): string {
   return messageForPeople(message).body
 }
 
-/** The same for the clipboard, where a file is called by its name alone. */
+/** What a message says on the clipboard, where a file is called by its name alone. */
 export const copiedWords = (message: ImMessage): string =>
   (message.type === 'file' && parseFileBody(message.body, tr)?.name) || wordsOf(message)
 

@@ -24,7 +24,7 @@ export function ChatNotices() {
   )
 }
 
-/** The same for a page that lies over the chat, which draws nothing meanwhile. */
+/** Tells what has just happened on a page that lies over the chat, which draws nothing meanwhile. */
 export const PageNotice = () => (
   <div className={styles.overPage}>
     <Told />

@@ -282,6 +282,19 @@ test('a hit leads to its message, with nothing left over the thread', async () =
   expect(visit!.layers.snapshot().open).toEqual([])
 })
 
+test('what was searched for is looked for again when somebody returns to the app', async () => {
+  const found = { results: [] as object[], more: false }
+  const { page } = await openChat(relayWith({ 'GET /app/im/search': () => found }))
+  await page.getByRole('button', { name: '聊天信息' }).click()
+  await page.getByRole('button', { name: '查找聊天记录' }).click()
+  await page.getByRole('searchbox').fill('3')
+  await expect.element(page.getByText('没有找到相关消息')).toBeVisible()
+  putAway(true)
+  found.results = [{ seq: 3, sender: 'ming', at: 3, body: '要找的那条' }]
+  putAway(false)
+  await expect.element(page.getByText('要找的那条')).toBeVisible()
+})
+
 test('a search that fails says so, and can be tried again', async () => {
   const results = [{ seq: 3, sender: 'ming', at: 3, body: '要找的那条' }]
   const replies: (object | number)[] = [500, { results, more: true }, 500, { results: [], more: false }]
@@ -513,11 +526,14 @@ test('words that a finger holds are not selected by the phone as well; a mouse s
       .element()
       .dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1, isPrimary: true, pointerType }))
   expect(selectable()).toBe('auto')
+  const menu = page.getByRole('dialog', { name: '消息操作' })
   // As long as the chat finds its place, no press is a long one.
   const hold = async () => {
+    press('pointerup', 'touch')
+    if (menu.query()) return
     press('pointerdown', 'touch')
     expect(selectable()).toBe('none')
-    await expect.element(page.getByRole('dialog', { name: '消息操作' }), { timeout: 1000 }).toBeVisible()
+    await expect.element(menu, { timeout: 1000 }).toBeVisible()
   }
   await vi.waitFor(hold, { timeout: 20_000 })
   press('pointerup', 'touch')

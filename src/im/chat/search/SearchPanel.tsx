@@ -6,6 +6,7 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { rememberFocus } from '#ui/layers/focusReturn.ts'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { ConvSearch } from '../../data/search/ConvSearch.ts'
 import { useIm } from '../../Im.ts'
 import { useVisit } from '../ChatContext.ts'
@@ -24,6 +25,7 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
   const [typed, setTyped] = useState('')
   const { error, isLoaded, isLoading, more, rows: hits } = useStore(search)
   useRetries(error !== '', search.retry)
+  useVisiblePolling(search.askAgain, 60_000)
   const nameOf = useSenderName()
   useLeave(true, onClose)
   useLayoutEffect(() => {

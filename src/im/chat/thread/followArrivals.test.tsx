@@ -12,35 +12,62 @@ const upTo = (last: number) =>
 
 vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
-test.each([
+const unsent = { seq: 0, id: 'unsent', sender: 'ann', local: 'sending' } as ImMessage
+const failed = { ...unsent, local: 'failed' } as ImMessage
+
+test.each<[string, string[], string, (readonly ImMessage[])?, (readonly ImMessage[])?]>([
   ['each of a few', ['改到七点', '不对，八点', '带上票'], '改到七点\n不对，八点\n带上票'],
   ['how many of a lot there are, and the last', ['一', '二', '三', '四'], '4 条新消息\n四'],
   ['nothing of what one wrote oneself', ['me:好', '七点见'], '七点见'],
-])('of messages that arrive together others are told %s', (_, texts, told) => {
+  ['nothing that was there before, once one’s own has left', ['me:好', '七点见'], '七点见', [unsent]],
+  ['what comes while one’s own is on its way', ['七点见'], '七点见', [unsent], [unsent]],
+  ['what comes after one’s own has failed', ['七点见'], '七点见', [failed], [failed]],
+])('of messages that arrive together others are told %s', (_, texts, told, before = [], after = []) => {
   vi.mocked(announce).mockClear()
   setLocale('zh')
   const scroller = document.createElement('div')
   document.body.append(scroller)
+  const old = upTo(9)
   const said = texts.map((text, at) => {
     const row = document.createElement('p')
-    row.dataset.seq = String(at + 2)
+    row.dataset.seq = String(at + 10)
     row.textContent = text
     scroller.append(row)
-    return { seq: at + 2, id: `n${at}`, sender: text.startsWith('me:') ? 'ann' : 'lin' } as ImMessage
+    return { seq: at + 10, id: `n${at}`, sender: text.startsWith('me:') ? 'ann' : 'lin' } as ImMessage
   })
-  let rows = upTo(1)
+  let rows = [...old, ...before]
   const { arrived, end } = followArrivals({
     isOpen: () => true,
     messaging: { signIn: { me: 'ann' } },
-    position: {},
+    position: { scrollToBottom: () => {} },
     scroller: { current: scroller },
     thread: { snapshot: () => ({ rows }) },
   } as unknown as ChatVisit)
-  rows = [...rows, ...said]
+  rows = [...old, ...said, ...after]
+  arrived(rows)
   arrived(rows)
   expect(announce).toHaveBeenCalledExactlyOnceWith(told)
   end()
   scroller.remove()
+})
+
+test('whoever returns from old messages isn’t told the known ones as new', () => {
+  vi.mocked(announce).mockClear()
+  let view = { rows: upTo(20), isInPast: true }
+  const { arrived } = followArrivals({
+    isOpen: () => true,
+    messaging: { signIn: { me: 'ann' } },
+    position: {},
+    scroller: { current: null },
+    thread: { snapshot: () => view },
+  } as unknown as ChatVisit)
+  arrived(view.rows)
+  view = { rows: upTo(90), isInPast: false }
+  arrived(view.rows)
+  expect(announce).not.toHaveBeenCalled()
+  view = { rows: upTo(91), isInPast: false }
+  arrived(view.rows)
+  expect(announce).toHaveBeenCalledOnce()
 })
 
 test('nothing moves away from under a finger, neither by a new message nor by old ones that are left out', async () => {

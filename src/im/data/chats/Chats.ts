@@ -128,8 +128,8 @@ export class Chats extends Store<ChatsView> {
   }
 
   /**
-   * The same for news that come in bursts, if wanted about one chat; what is routine has time. The list may lag behind: it
-   * is loaded until it shows the message of which the news are, else once more in the end.
+   * Loads them after news that come in bursts, if wanted about one chat; what is routine has time. The list may lag
+   * behind: it is loaded until it shows the message of which the news are, else once more in the end.
    */
   refreshSoon({ conv = '', isRoutine = false, seq = 0 } = {}) {
     if (!this.isOfInterest(conv)) return
@@ -233,7 +233,7 @@ export class Chats extends Store<ChatsView> {
   /** The relay has begun a chat with somebody: that is remembered until a list tells more of it. */
   begin = (conv: string, peer: string) => this.#begin({ id: conv, kind: 'direct', peer })
 
-  /** The same for a chat with an AI colleague, or with the assistant of a computer. */
+  /** The relay has begun a chat with an AI colleague, or with the assistant of a computer. */
   beginPrivate(conv: string, { colleagueId, host }: { colleagueId?: string; host?: string }) {
     const kind = host === undefined ? 'colleague-private' : 'assistant-private'
     this.#begin({ id: conv, kind, colleagueId, assistantHostId: host })

@@ -10,6 +10,7 @@ import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
 import { FreshChanges, fewLooksMs, LateList } from '#shared/sync/late.ts'
 import { outcomeWithinMs } from '#shared/sync/outcomeWithinMs.ts'
+import { writtenDigits } from '#shared/text/numbers.ts'
 import type { Chats } from '../chats/Chats.ts'
 import type { Notice } from '../Notice.ts'
 import type { News } from '../news/News.ts'
@@ -237,9 +238,8 @@ export class Group extends Store<GroupView> {
 
   /** In how many days a temporary group ends, as it was typed. */
   commitDissolveDays = async (typed: string): Outcome => {
-    const text = typed.trim()
-    if (!text) return undefined
-    const days = Number(text)
+    if (!typed.trim()) return undefined
+    const days = Number(writtenDigits(typed))
     if (isValidDissolveDays(days)) {
       const at = this.parts.surroundings.clock.now() + days * dayMs
       return this.runGroupOperation(() => this.#post('/dissolve', { days }), { kind: 'ends', at })

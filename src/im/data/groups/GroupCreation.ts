@@ -8,6 +8,7 @@ import { isValidDissolveDays } from '#shared/im/groups.ts'
 import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, finiteNumber, readRows, textOf } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { writtenDigits } from '#shared/text/numbers.ts'
 import { Over } from '#ui/layers/Over.tsx'
 import type { Chats } from '../chats/Chats.ts'
 import type { KeptForms } from '../keptForms.ts'
@@ -63,7 +64,7 @@ function filledIn(forms: KeptForms) {
 const toggled = (chosen: ReadonlySet<string>, one: string) =>
   new Set(chosen.has(one) ? [...chosen].filter((other) => other !== one) : [...chosen, one])
 
-const areDaysValid = (typed: string) => isValidDissolveDays(Number(typed.trim() || Number.NaN))
+const areDaysValid = (typed: string) => isValidDissolveDays(Number(writtenDigits(typed)))
 
 interface GroupRequest {
   title: string
@@ -183,7 +184,7 @@ export class GroupCreation extends Store<GroupCreationView> {
         agents: [...agents],
         groupKind: kind,
         orgId: kind === 'org' ? orgId : undefined,
-        dissolveDays: kind === 'temp' ? Number(days) : undefined,
+        dissolveDays: kind === 'temp' ? Number(writtenDigits(days)) : undefined,
       })
     return undefined
   }

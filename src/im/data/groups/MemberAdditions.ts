@@ -8,6 +8,7 @@ import type { Surroundings } from '../surroundings.ts'
 import type { Group } from './Group.ts'
 import { type GroupAgent, type GroupEvent, type ImGroupInfo, readGroupInfo } from './groupRecord.ts'
 import { type MemberChoice, type MemberFailure, memberKeyOf } from './memberKeys.ts'
+import { missedMembers } from './missedMembers.ts'
 
 const doneShownForMs = 4500
 
@@ -31,7 +32,7 @@ export interface MemberAddBatch {
 
 interface Parts {
   groupOf: (conv: string) => Group
-  signIn: Pick<Asker, 'isCurrent'>
+  signIn: Pick<Asker, 'isCurrent' | 'me'>
   surroundings: Pick<Surroundings, 'clock'>
 }
 
@@ -90,23 +91,31 @@ export class MemberAdditions extends Store<{ batches: readonly MemberAddBatch[] 
   }
 
   async #runMemberAdd(
-    { added, conv, id }: MemberAddBatch,
+    { added, conv, id, title }: MemberAddBatch,
     targets: readonly MemberTarget[],
     known?: ImGroupInfo,
   ) {
     const { groupOf, signIn, surroundings } = this.parts
     const group = groupOf(conv)
+    const unfinished = missedMembers.begin(
+      signIn.me,
+      targets.map(({ name }) => name),
+      title,
+    )
     const refused: MemberFailure[] = []
     let count = added
     for (const target of targets) {
       const error = known && isIn(known, target) ? undefined : await this.#add(group, target)
       if (!signIn.isCurrent()) return
-      if (error === undefined) count++
-      else refused.push({ key: target.key, name: target.name, error })
+      if (error === undefined) {
+        count++
+        unfinished.reached(target.name)
+      } else refused.push({ key: target.key, name: target.name, error })
     }
     const failed = await this.#stillOut(group, refused)
     if (!signIn.isCurrent()) return
     this.#edit(id, { isPending: false, added: count + refused.length - failed.length, failed })
+    unfinished.end()
     if (failed.length === 0) surroundings.clock.after(doneShownForMs, () => this.close(id))
     await group.refreshAll()
   }

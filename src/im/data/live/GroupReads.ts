@@ -133,7 +133,7 @@ class ChatReads extends Store<{ receipts: GroupReceipts | undefined }> {
 
 const keyOf = (conv: string) => `groupReceipts:${conv}` as const
 
-/** The same for each group. */
+/** Who in each group has read how far. */
 export class GroupReads {
   readonly #groups: PerChat<ChatReads>
 

@@ -43,7 +43,7 @@ interface Parts {
 }
 
 /** A reaction of the user's own, on its way or on its way back, until the relay's list is sure to tell of it. */
-interface Wish {
+interface WantedReaction {
   seq: number
   emoji: string
   isOn: boolean
@@ -63,7 +63,7 @@ class ChatReactions extends Store<{ bySeq: BySeq }> {
   #asked = 0
   /** Which request that is from: an earlier one doesn't change it any more. */
   #shown = 0
-  readonly #wishes = new Map<string, Wish>()
+  readonly #wanted = new Map<string, WantedReaction>()
   readonly news: LateList
 
   constructor(
@@ -82,7 +82,7 @@ class ChatReactions extends Store<{ bySeq: BySeq }> {
     if (isUncertain(reply)) this.parts.news.miss('reactions', this.conv)
     if (!reply?.ok) return undefined
     const told = readReactions(Array.isArray(reply.ok.reactions) ? reply.ok.reactions : [])
-    for (const wish of this.#wishes.values()) wish.isSeen ||= this.#isAsWanted(told, wish)
+    for (const wanted of this.#wanted.values()) wanted.isSeen ||= this.#isAsWanted(told, wanted)
     if (turn > this.#shown) {
       this.#shown = turn
       if (!sameJson([...told], [...this.#told])) this.#told = told
@@ -95,8 +95,8 @@ class ChatReactions extends Store<{ bySeq: BySeq }> {
   react = async (seq: number, emoji: string) => {
     const key = `${seq} ${emoji}`
     const isOn = this.#isIn(this.snapshot().bySeq, seq, emoji)
-    const known = this.#wishes.get(key)
-    const wish: Wish = known ?? {
+    const known = this.#wanted.get(key)
+    const wanted: WantedReaction = known ?? {
       seq,
       emoji,
       isOn,
@@ -106,37 +106,37 @@ class ChatReactions extends Store<{ bySeq: BySeq }> {
       isRepeated: false,
       cancelCheck: () => {},
     }
-    Object.assign(wish, { isOn: !isOn, isSeen: false, isRepeated: false })
-    this.#wishes.set(key, wish)
+    Object.assign(wanted, { isOn: !isOn, isSeen: false, isRepeated: false })
+    this.#wanted.set(key, wanted)
     this.#show()
-    if (!wish.isAsking) await this.#ask(key, wish)
+    if (!wanted.isAsking) await this.#ask(key, wanted)
   }
 
-  async #ask(key: string, wish: Wish) {
+  async #ask(key: string, wanted: WantedReaction) {
     const { notice, surroundings } = this.parts
-    wish.cancelCheck()
-    wish.isAsking = true
-    const error = await this.#fulfil(wish)
-    wish.isAsking = false
+    wanted.cancelCheck()
+    wanted.isAsking = true
+    const error = await this.#fulfil(wanted)
+    wanted.isAsking = false
     if (error === undefined) {
-      wish.cancelCheck = surroundings.clock.after(lateMs, () => void this.#check(key, wish))
+      wanted.cancelCheck = surroundings.clock.after(lateMs, () => void this.#check(key, wanted))
       return
     }
-    this.#wishes.delete(key)
+    this.#wanted.delete(key)
     this.#show()
     notice.showImNotice(error)
   }
 
   /** The relay only knows "the other way round", so it hears of each change of mind once. The answer is why that failed. */
-  async #fulfil(wish: Wish): Promise<string | undefined> {
-    const { emoji, seq } = wish
-    while (wish.isOn !== wish.isOnThere) {
+  async #fulfil(wanted: WantedReaction): Promise<string | undefined> {
+    const { emoji, seq } = wanted
+    while (wanted.isOn !== wanted.isOnThere) {
       const body = { conv: this.conv, seq, emoji }
       const reply = await this.parts.signIn.ask('POST', '/app/im/react', { body })
       if (!reply) return undefined
-      wish.isOnThere = !wish.isOnThere
+      wanted.isOnThere = !wanted.isOnThere
       const told = await this.loadReactions()
-      const isThere = told && this.#isIn(told, seq, emoji) === wish.isOnThere
+      const isThere = told && this.#isIn(told, seq, emoji) === wanted.isOnThere
       const mayShowLate = told && isUncertain(reply)
       if (reply.error !== undefined && !isThere && !mayShowLate) return reply.error
     }
@@ -144,22 +144,22 @@ class ChatReactions extends Store<{ bySeq: BySeq }> {
   }
 
   /** By now the list tells. A request may have got lost, or have come to be twice as browsers repeat them. */
-  async #check(key: string, wish: Wish) {
-    const { cancelCheck } = wish
-    const isKnown = wish.isSeen && this.#isAsWanted(this.#told, wish)
+  async #check(key: string, wanted: WantedReaction) {
+    const { cancelCheck } = wanted
+    const isKnown = wanted.isSeen && this.#isAsWanted(this.#told, wanted)
     const told = isKnown ? this.#told : await this.loadReactions()
-    if (wish.isAsking || wish.cancelCheck !== cancelCheck) return
-    if (told && !wish.isSeen && !wish.isRepeated) {
-      Object.assign(wish, { isOnThere: !wish.isOn, isRepeated: true })
-      return this.#ask(key, wish)
+    if (wanted.isAsking || wanted.cancelCheck !== cancelCheck) return
+    if (told && !wanted.isSeen && !wanted.isRepeated) {
+      Object.assign(wanted, { isOnThere: !wanted.isOn, isRepeated: true })
+      return this.#ask(key, wanted)
     }
     // It stays in sight until the list can be had.
     if (!told) this.#told = this.snapshot().bySeq
-    this.#wishes.delete(key)
+    this.#wanted.delete(key)
     this.#show()
   }
 
-  #isAsWanted = (bySeq: BySeq, { emoji, isOn, seq }: Wish) => this.#isIn(bySeq, seq, emoji) === isOn
+  #isAsWanted = (bySeq: BySeq, { emoji, isOn, seq }: WantedReaction) => this.#isIn(bySeq, seq, emoji) === isOn
 
   #isMine = ({ username }: Reaction) => sameAccount(username, this.parts.signIn.me)
 
@@ -169,9 +169,9 @@ class ChatReactions extends Store<{ bySeq: BySeq }> {
   /** What the relay told, with what the user wants. What hasn't changed stays the same object for its row. */
   #show() {
     const next = new Map(this.#told)
-    for (const wish of this.#wishes.values()) {
-      if (this.#isAsWanted(next, wish)) continue
-      const { emoji, isOn, seq } = wish
+    for (const wanted of this.#wanted.values()) {
+      if (this.#isAsWanted(next, wanted)) continue
+      const { emoji, isOn, seq } = wanted
       const known = next.get(seq) ?? []
       const mine = { emoji, username: this.parts.signIn.me }
       const others = known.filter((reaction) => reaction.emoji !== emoji || !this.#isMine(reaction))

@@ -128,7 +128,7 @@ export class ChatVoiceHints extends Store<{ hints: Hints }> {
   }
 }
 
-/** The same for each group. */
+/** Which voice messages in each group woke none of the user's colleagues. */
 export class VoiceHints {
   readonly #groups: PerChat<ChatVoiceHints>
 

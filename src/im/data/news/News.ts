@@ -42,7 +42,7 @@ export class News {
     this.#listeners.get(topic)?.tell(conv, isEvent)
   }
 
-  /** The same for a topic of the open chat; without one there is nobody to tell. */
+  /** Tells news of the open chat; without one there is nobody to tell. */
   tellOpen(topic: NewsTopic) {
     const conv = this.openChat()
     if (conv) this.tell(topic, conv)
@@ -50,7 +50,7 @@ export class News {
 
   isOpen = (conv: string) => conv === this.openChat()
 
-  /** The same for what may be about another chat, which asks for everything when it opens. */
+  /** Tells news of a chat if it is open; any other asks for everything when it opens. */
   tellIfOpen(topic: NewsTopic, conv: string, isEvent = false) {
     if (this.isOpen(conv)) this.tell(topic, conv, isEvent)
   }

@@ -36,6 +36,8 @@ export class KeptQueue {
   #owed: readonly QueueEdit[] = []
   /** The list in the database as this window last knew it. */
   #known: readonly SendQueueEntry[] = []
+  /** Whether the database has ever told what earlier runs of the app have left. */
+  isWhole = false
 
   constructor(
     private readonly asyncStorage: Pick<OutboxStorage, 'change' | 'get' | 'set'>,
@@ -94,21 +96,23 @@ export class KeptQueue {
     this.#owed = this.#owed.filter((one) => !owed.includes(one))
     this.#known = entries
     // Another window may still be without the database.
-    if (apart === this.small.get(apartKey(this.account))) this.small.remove(apartKey(this.account))
+    this.small.remove(apartKey(this.account))
     return entries
   }
 
   #changeApart(edit: QueueEdit, error: unknown) {
-    const before = this.#complete(this.#owed)
-    const entries = edit(before)
+    const apart = this.#apart()
+    const stored = joined(this.#known, apart)
+    const entries = [...this.#owed, edit].reduce((all, one) => one(all), stored)
     const ids = new Set(entries.map(({ clientId }) => clientId))
-    const known = [...this.#known, ...before].map(({ clientId }) => clientId)
-    const apart: Apart = {
-      entries: entries.filter((entry) => !this.#known.includes(entry)),
-      gone: [...new Set([...this.#apart().gone, ...known])].filter((id) => !ids.has(id)),
+    const next: Apart = {
+      entries: entries.filter((entry) => apart.entries.includes(entry) || !stored.includes(entry)),
+      gone: [...apart.gone, ...stored.map(({ clientId }) => clientId)].filter((id) => !ids.has(id)),
     }
-    if (!this.small.set(apartKey(this.account), JSON.stringify(apart))) throw error
+    if (!this.small.set(apartKey(this.account), JSON.stringify(next))) throw error
     this.#owed = []
+    // Another window may move what lies apart into the database, out of this one's sight.
+    this.#known = entries
     return entries
   }
 
@@ -132,6 +136,7 @@ export class KeptQueue {
     const stored = text === undefined ? [] : parseJson(text)
     if (!Array.isArray(stored)) throw new UnreadableQueue('Invalid outbox data')
     this.#known = readRows(stored, (value) => readQueuedMessage(value, this.clock.now()))
+    this.isWhole = true
     return this.#complete(owed)
   }
 

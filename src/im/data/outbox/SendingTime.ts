@@ -23,8 +23,11 @@ export class SendingTime {
 
   /** How much is left of what began then. */
   left(since: number) {
-    const { clock, isHidden } = this.parts
-    return isHidden() ? sendingTimeoutMs : sendingTimeoutMs - (clock.now() - Math.max(since, this.#begunAt))
+    const now = this.parts.clock.now()
+    if (this.parts.isHidden()) return sendingTimeoutMs
+    // A clock that was put back would give it hours.
+    if (this.#begunAt > now) this.begin()
+    return sendingTimeoutMs - (now - Math.max(since > now ? 0 : since, this.#begunAt))
   }
 
   after(ms: number, action: () => void) {

@@ -16,7 +16,7 @@ export function relayBaseOf({ ctl }: Pick<MessagingSignIn, 'ctl'>) {
   return base && normalizeRelayUrl(base)
 }
 
-/** The same, or until it is known the relay of the stored sign-in. */
+/** The relay that the app uses now, or until that is known the one of the stored sign-in. */
 export function signedInBaseOf(
   signIn: Pick<MessagingSignIn, 'ctl'>,
   { storedRelay }: Pick<Surroundings, 'storedRelay'>,

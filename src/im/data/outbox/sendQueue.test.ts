@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { memoryKeyValue } from '#platform/keyValue.ts'
+import { type KeyValueStore, memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { normalizeRelayUrl } from '#relay/http/addresses.ts'
 import { relayNodes } from '#relay/http/relayNodes.ts'
@@ -17,6 +17,7 @@ const ack = (seq: number) => ({ conv: 'd:1', seq, at: 1 })
 
 let clock: ManualClock
 let storage: OutboxStorage
+let small: KeyValueStore
 /** What the relay has, each message once however often it came. */
 let received: string[]
 /** How often each way was tried. */
@@ -35,7 +36,8 @@ const take = (id: string) => ack((received.includes(id) || received.push(id)) &&
 
 beforeEach(() => {
   clock = new ManualClock()
-  storage = createOutboxStorage(memoryKeyValue())
+  small = memoryKeyValue()
+  storage = createOutboxStorage(small)
   received = []
   tried = { http: 0, socket: 0 }
   base = relay
@@ -51,7 +53,7 @@ function open(window = new TestWindow()) {
   const queue = new SendQueue({
     clock,
     windows: window,
-    kept: new KeptQueue(storage, 'ann', clock),
+    kept: new KeptQueue(storage, 'ann', clock, small),
     courier: new Courier({
       clock,
       wsSend: ({ id }) => {
@@ -98,6 +100,7 @@ const photo = (id: string) =>
 const uploaded = (queue: SendQueue, id: string) =>
   queue.edit(id, (entry) => withSentFile(entry, id, { fileId: `f-${id}`, name: 'a.png', size: 1 }))
 
+const ids = (queue: SendQueue) => queue.items().map(({ clientId }) => clientId)
 const never = new Promise<never>(() => {})
 const later = (ms: number) => new Promise<void>((resolve) => clock.after(ms, resolve))
 const closed = async (): Promise<ImSendResult> => ({ kind: 'undelivered', wsOpen: false })
@@ -209,6 +212,40 @@ test.each([
   expect(received.sort()).toEqual(expected)
 })
 
+const film = (id: string) => {
+  const body = JSON.stringify({ fileId: `local:${id}`, name: 'a.mp4', size: 80_000_000 })
+  return { ...photo(id), localBody: body }
+}
+const voice = (id: string) => {
+  const body = JSON.stringify({ fileId: `local:${id}`, name: 'a.webm', size: 9000, voice: true })
+  return { ...photo(id), localBody: body }
+}
+const toAssistant = (entry: SendQueueEntry): SendQueueEntry => {
+  const { clientId: id, localBody: body = '', queuedAt: at } = entry
+  return { ...entry, args: { id, privateRows: [{ id, type: 'file', body, at }] } }
+}
+
+test.each([
+  ['a film', () => [film('1')], ['later']],
+  ['a photo that waits for a film', () => [film('1'), photo('2')], ['later']],
+  ['a recording, which waits for no film', () => [film('1'), voice('2')], []],
+  ['a photo on its way, with a film behind it', () => [photo('1'), film('2')], []],
+  ['a film for an assistant', () => [toAssistant(film('1'))], []],
+])(
+  'words that were sent with files arrive behind them, later ones before %s at most',
+  async (_, files, expected) => {
+    const queue = open()
+    await queue.enqueue(...files(), message('with it'))
+    await clock.advance(1000)
+    await queue.enqueue(message('later'))
+    await clock.advance(1000)
+    expect(received).toEqual(expected)
+    await queue.remove(...files().map(({ clientId }) => clientId))
+    await clock.advance(0)
+    expect(received).toEqual([...new Set([...expected, 'with it', 'later'])])
+  },
+)
+
 test('a relay that wants to be asked less is, also while a text waits for its photo', async () => {
   overSocket = closed
   overHttp = () => later(100).then(refuses(429))
@@ -231,7 +268,76 @@ test('what the relay has already, or nobody wants sent any more, isn’t sent', 
   expect([received, queue.items(), outcomes]).toEqual([['c'], [], ['c sent']])
 })
 
-const fill = () => vi.spyOn(storage, 'change').mockRejectedValue(new Error('QuotaExceededError'))
+function fill() {
+  const spies = [
+    vi.spyOn(storage, 'change').mockRejectedValue(new Error('QuotaExceededError')),
+    vi.spyOn(small, 'set').mockReturnValue(false),
+  ]
+  return () => {
+    for (const spy of spies) spy.mockRestore()
+  }
+}
+
+/** The phone's database doesn't open. */
+function shut() {
+  const spies = (['change', 'get'] as const).map((method) =>
+    vi.spyOn(storage, method).mockRejectedValue(new Error('UnknownError')),
+  )
+  return () => {
+    for (const spy of spies) spy.mockRestore()
+  }
+}
+
+test('messages leave also while the database doesn’t open, and none in it is lost or comes back', async () => {
+  const stored = async (queue = open()) => {
+    await queue.ready
+    return ids(queue)
+  }
+  const first = open()
+  await first.enqueue(photo('old'), photo('unwanted'))
+  const reopen = shut()
+  expect(await first.enqueue(message('a', { convKey: 'd:2' }), photo('b'))).toBe(true)
+  await first.remove('unwanted')
+  await clock.advance(0)
+  expect([received, await stored(first), await stored()]).toEqual([['a'], ['old', 'b'], ['b']])
+  const isNamed = (id: string) =>
+    new KeptQueue(storage, 'ann', clock, small).finder().then((find) => find(id))
+  await expect(isNamed('local:b')).rejects.toThrow('UnknownError')
+  reopen()
+  expect([await stored(), await isNamed('local:b')]).toEqual([['old', 'b'], true])
+  const next = open()
+  await next.enqueue(photo('c'))
+  await next.remove('b')
+  await clock.advance(0)
+  expect([await stored(), small.keys()]).toEqual([['old', 'c'], [imSendQueueKey('ann')]])
+})
+
+test('what an earlier run has left is sent as soon as the database opens', async () => {
+  await leave([message('old'), 0])
+  const reopen = shut()
+  const queue = open()
+  await clock.advance(60_000)
+  expect([await queue.ready, queue.items(), received]).toEqual([true, [], []])
+  reopen()
+  await clock.advance(10_000)
+  expect([received, outcomes]).toEqual([['old'], ['old sent']])
+})
+
+test('a window without the database keeps its own when another one stores them', async () => {
+  const [first, second] = [open(), open()]
+  await second.ready
+  const reopen = shut()
+  await first.enqueue(photo('a'), photo('b'))
+  reopen()
+  await second.enqueue(photo('c'))
+  const reopenLater = shut()
+  await clock.advance(0)
+  expect([ids(first), outcomes]).toEqual([['a', 'b'], []])
+  await first.remove('a')
+  reopenLater()
+  await second.refresh()
+  expect(ids(second)).toEqual(['b', 'c'])
+})
 
 test('nothing is sent that the phone can’t keep', async () => {
   const queue = open()
@@ -250,7 +356,7 @@ test('a phone that fills up meanwhile forgets neither what was sent nor what was
   await queue.refresh()
   await clock.advance(60_000)
   expect([received, outcomes, queue.items()]).toEqual([['sent'], ['sent sent'], []])
-  full.mockRestore()
+  full()
   await queue.enqueue(photo('next'))
   const next = open()
   await next.ready
@@ -264,10 +370,10 @@ test('an outbox that can’t be read is laid aside with the next message, and it
   expect(await queue.enqueue(message('a'))).toBe(true)
   await clock.advance(0)
   expect([received, await open().ready]).toEqual([['a'], true])
-  const isNamed = await new KeptQueue(storage, 'ann', clock).finder()
+  const isNamed = await new KeptQueue(storage, 'ann', clock, small).finder()
   expect(['file-1', 'file-2'].map(isNamed)).toEqual([true, false])
   await wipeSendQueue(storage, 'ann')
-  expect((await new KeptQueue(storage, 'ann', clock).finder())('file-1')).toBe(false)
+  expect((await new KeptQueue(storage, 'ann', clock, small).finder())('file-1')).toBe(false)
 })
 
 test.each([
@@ -388,6 +494,17 @@ test('words that have waited for long leave only when the user still wants them,
   expect([received.slice(2), queue.items()]).toEqual([failed, []])
 })
 
+test('a clock that is put back gives a message no more time', async () => {
+  overSocket = closed
+  overHttp = async () => ({ error: 'offline' })
+  const queue = open()
+  await queue.enqueue(message('a'))
+  const { now } = clock
+  vi.spyOn(clock, 'now').mockImplementation(() => now() - hour)
+  await clock.advance(65_000)
+  expect(states(queue)).toEqual(['a 发送失败'])
+})
+
 test('nor do they leave an app that is out of sight', async () => {
   await leave([message('a'), 7], [message('elsewhere', { convKey: 'd:2' }), 1])
   isHidden = true
@@ -443,7 +560,7 @@ test('a field of the wrong type costs only itself', async () => {
   }
   const entry = { ...message('a'), relayBase: relay, args: odd, localBody: 7 }
   await storage.set(imSendQueueKey('ann'), JSON.stringify([entry]))
-  const [read] = await new KeptQueue(storage, 'ann', clock).read()
+  const [read] = await new KeptQueue(storage, 'ann', clock, small).read()
   expect(read).toEqual({ ...message('a'), relayBase: relay, args: { id: 'a', to: 'lin', mentions: ['lin'] } })
   expect(queuedRows(read!)).toEqual([{ id: 'a', type: 'text', body: '', at: read!.queuedAt }])
 })
@@ -483,14 +600,10 @@ test('what an earlier version has left is read, and none of it sent anywhere by 
 
 test('a file that is given up keeps what has waited for it as long, and nothing else', async () => {
   const queue = open()
-  const recording = JSON.stringify({ fileId: 'local:voice', name: 'a.webm', voice: true })
-  await queue.enqueue(
-    photo('a'),
-    photo('b'),
-    message('words'),
-    { ...photo('voice'), localBody: recording },
-    { ...photo('elsewhere'), convKey: 'd:2' },
-  )
+  await queue.enqueue(photo('a'), photo('b'), message('words'), voice('voice'), {
+    ...photo('elsewhere'),
+    convKey: 'd:2',
+  })
   await clock.advance(40_000)
   await queue.enqueue(message('late'))
   await queue.giveUp('a', '网络错误')
@@ -501,7 +614,6 @@ test('a file that is given up keeps what has waited for it as long, and nothing 
 test('all windows show what is unsent, and each sends its own', async () => {
   const [one, other] = [new TestWindow(), new TestWindow()]
   const [first, second] = [open(one), open(other)]
-  const ids = (queue: SendQueue) => queue.items().map(({ clientId }) => clientId)
   overSocket = () => never
   overHttp = () => never
   await first.enqueue(message('a', { args: { id: 'a', to: 'lin', body: 'a', mentions: [] } }), photo('b'))

@@ -71,13 +71,13 @@ export class Threads {
     return thread
   }
 
-  /** The same, when it was looked at already. */
+  /** The messages of a conversation that was looked at already. */
   known = (conv: string) => this.#threads.get(this.currentId(conv))
 
   /** Asks for what is missing up to a place, or up to the end; many calls lead to one request. */
   catchUp = (conv: string, seq?: number) => this.#scheduler.request(this.currentId(conv), seq)
 
-  /** The same for news, of which a busy group has many a second. */
+  /** Asks for what is missing after news, of which a busy group has many a second. */
   catchUpSoon(conv: string, seq: number) {
     const news = this.#news.of(conv)
     news.seq = Math.max(news.seq, seq)

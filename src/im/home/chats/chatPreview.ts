@@ -49,7 +49,7 @@ export function chatPreview(row: ImConversation, around: Around): ChatPreview {
   return { sender: displayNameOf(last.sender), isBot: !last.senderBot && isBot(last.sender), text }
 }
 
-/** The same for a chat with an AI, where nobody else writes; it isn't cut. */
+/** What the row of a chat with an AI says of its last message; nobody else writes there, and it isn't cut. */
 export const privatePreview = ({ last }: ImConversation, around: Pick<Around, 'displayNameOf' | 'tr'>) =>
   last ? lastMessageText(last, around) : ''
 

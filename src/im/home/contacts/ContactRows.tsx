@@ -1,7 +1,8 @@
 import { useTr } from '#i18n/locale.ts'
 import { PersonBadge } from '#people/contacts/PersonBadge.tsx'
-import { useContactNameResolver, usePersonMarks } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver, useOrgDirectory, usePersonMarks } from '#people/contacts/useContacts.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { directoryIndex } from '#people/organisations/directoryIndex.ts'
 import { PersonRow } from '#people/rows/PersonRow.tsx'
 import type { OrgMember } from '#shared/office/orgDirectory.ts'
 import { useLongPress } from '#ui/gestures/useLongPress.ts'
@@ -15,13 +16,15 @@ export function MemberRow({ member: { deptName, jobTitle, realName, username } }
   const { displayNameOf } = useContactNameResolver(ctl)
   const mark = usePersonMarks(ctl)(username)
   const { isOpen, open } = useOpenContact()
+  const { identities } = directoryIndex(useOrgDirectory(ctl).orgs)
+  const account = identities.get(username)?.hasDouble && username
   const name = realName || displayNameOf(username)
   return (
     <PersonRow
       face={<ImAvatar ctl={ctl} username={username} name={name} size={40} bot={mark === 'bot'} />}
       name={name}
       tags={<PersonBadge mark={mark} />}
-      note={[jobTitle, deptName].filter(Boolean).join(' ')}
+      note={[account, jobTitle, deptName].filter(Boolean).join(' ')}
       isOpen={isOpen(username)}
       onClick={() => open(username)}
     />

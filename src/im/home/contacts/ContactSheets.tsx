@@ -57,7 +57,7 @@ interface MenuProps extends Pick<Props, 'close' | 'onSheet'> {
 
 function FriendActionSheet({ username, at, close, onSheet }: MenuProps & { username: string }) {
   const tr = useTr()
-  const name = useContactNameResolver(useIm().ctl).displayNameOf(username)
+  const name = useContactNameResolver(useIm().ctl).distinctNameOf(username)
   const { onBlock, onDeleteFriend } = useFriendActions(username)
   const remark = () => onSheet({ kind: 'remark', username })
   return (

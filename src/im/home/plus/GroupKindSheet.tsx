@@ -69,10 +69,7 @@ export function GroupKindSheet({ close }: { close: Close }) {
         <div className={styles.more}>
           <TextField
             label={tr('解散时间')}
-            type="number"
             inputMode="numeric"
-            min={minGroupDissolveDays}
-            max={maxGroupDissolveDays}
             value={days}
             onChange={(days) => creation.edit({ days })}
             after={tr('天')}

@@ -40,13 +40,13 @@ export function groupCandidates({ chosen, colleagues, contacts, me, names, orgs 
   )
   const people = accounts.map((account): Candidate => {
     const identity = identities.get(normalizeAccount(account))
-    const { deptName, jobTitle, orgName, realName } = identity ?? {}
+    const { deptName, hasDouble, jobTitle, orgName, realName } = identity ?? {}
     const name = names.displayNameOf(account)
     return {
       kind: 'person',
       id: account,
       name,
-      note: [deptName, jobTitle].filter(Boolean).join(' · ') || orgName || names.subtitleOf(account),
+      note: (!deptName && !jobTitle && !hasDouble && orgName) || names.subtitleOf(account),
       names: [account, name, realName],
       literal: [deptName, jobTitle],
     }

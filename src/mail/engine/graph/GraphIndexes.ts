@@ -54,7 +54,7 @@ export class GraphIndexes {
     return next
   }
 
-  /** The same for what can be fetched again. */
+  /** Saves after a while, for what can be fetched again. */
   saveSoon(accountId: string) {
     if (this.#planned.has(accountId)) return
     this.#planned.set(

@@ -156,8 +156,8 @@ export class MeetingRecorder extends Store<MeetingView> {
     })
 
   /**
-   * The same, but what was recorded still goes to the computer, if need be when the conversation is opened next. One
-   * whose minutes were asked for comes back then in any case.
+   * Leaves the meeting, but what was recorded still goes to the computer, if need be when the conversation is opened
+   * next. One whose minutes were asked for comes back then in any case.
    */
   stopForExit = () => {
     const capture = this.#capture

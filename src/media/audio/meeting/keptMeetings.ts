@@ -51,7 +51,7 @@ export class KeptMeetings {
     this.store.set(nameOf(key), JSON.stringify(meeting))
   }
 
-  /** The same, unless it was dropped meanwhile, as with its account. */
+  /** Saves a meeting unless it was dropped meanwhile, as with its account. */
   update(key: string, meeting: KeptMeeting) {
     if (this.store.get(nameOf(key)) !== undefined) this.save(key, meeting)
   }

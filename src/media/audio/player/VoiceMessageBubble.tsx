@@ -82,5 +82,5 @@ export function VoiceMessageBubble({ audio, resolveSource, draftActions, disable
   )
 }
 
-/** The same, starting afresh with each recording. */
+/** A spoken message that starts afresh with each recording. */
 export const AudioMessagePlayer = (props: Props) => <VoiceMessageBubble key={props.audio.source} {...props} />

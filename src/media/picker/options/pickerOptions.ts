@@ -25,7 +25,7 @@ export interface PickerOptions {
   kinds: MediaKinds
   /** Given for pictures that go to an AI: lets the user choose. */
   imageQuality?: AiImageQuality
-  /** The same for videos. */
+  /** Given for videos that go to an AI: lets the user choose. */
   videoQuality?: AiVideoQuality
   maxImage: number
   /** Without it videos aren't counted. */
@@ -157,7 +157,7 @@ export const exportOptionsFor = (original: boolean, platform: NativePlatform): M
   video: platform === 'ios' ? 'h264' : 'original',
 })
 
-/** The same for videos that go to an AI. Only the very file keeps where it was filmed. */
+/** How the phone hands out videos that go to an AI. Only the very file keeps where it was filmed. */
 export const aiVideoExport = (quality: AiVideoQuality): MediaExportOptions => ({
   mode: 'original',
   stripGps: quality !== 'original',

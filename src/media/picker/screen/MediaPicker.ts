@@ -176,7 +176,7 @@ export class MediaPicker extends Store<PickerView> {
     this.#finishWhenReady()
   }
 
-  /** The same from the preview, where the shown item is meant when none is picked. */
+  /** Confirms from the preview, where the shown item is meant when none is picked. */
   confirmShown({ item, session }: ListedItem) {
     if (!this.picked.selection.snapshot().order.length && !this.toggle(item, session)) return
     if (this.options.prepare === 'after-close') this.show(undefined)

@@ -43,7 +43,7 @@ export class PicturePlace {
     return this.#insert !== undefined
   }
 
-  /** The same for a text that nobody has open. */
+  /** Puts the picture into a text that nobody has open. */
   insertInto(markdown: string, picture: StoredPicture) {
     const written = new WrittenNote(markdown)
     const { doc } = written

@@ -39,7 +39,7 @@ const linkRule = new InputRule(
   { inCodeMark: false },
 )
 
-/** The same for one at the end of a line that Enter ends. What Enter does is left to others. */
+/** An address at the end of a line becomes a link when Enter ends that. What Enter does is left to others. */
 export const linkLineEnd: Command = ({ doc, selection: { $from }, tr }, dispatch) => {
   const { parent } = $from
   const text = parent.textBetween(0, $from.parentOffset, undefined, '\ufffc')

@@ -57,7 +57,7 @@ export async function saveApprovalType(organisation: Organisation, { abilities, 
   return (await isDone(organisation, answer, (types) => types.some(isIt))) ? undefined : failure(answer)
 }
 
-/** The same for taking a kind out of use. */
+/** Takes a kind out of use, and answers as `saveApprovalType` does. */
 export async function disableApprovalType(organisation: Organisation, type: OaApprovalType) {
   const answer = await organisation.ask('DELETE', pathOf(type))
   if (!answer) return ''

@@ -61,7 +61,7 @@ function seededValues(fields: readonly OaFormField[], seed: FormValues): FormVal
   )
 }
 
-/** The same with plain numbers, be they typed as "1,200" or "１２"; what is no number stays as it is. */
+/** The values with plain numbers, be they typed as "1,200" or "１２"; what is no number stays as it is. */
 export function withPlainNumbers(fields: readonly OaFormField[], values: FormValues): FormValues {
   const numbers = fields.flatMap(({ key, kind }) => {
     const digits = kind === 'number' && writtenDigits(scalarText(formValue(values, key)))

@@ -6,6 +6,7 @@ import { attendanceCsvTime, inOutText, punchTimeText } from '../punchTexts.ts'
 import type { AttendanceDailyReport, AttendanceDay, AttendanceMemberStats } from './report.ts'
 import type { AttendancePunch } from './schedule.ts'
 import { labelIn, punchMethodText, scheduleLabel } from './texts.ts'
+import { toldApart } from './toldApart.ts'
 
 type Cells = (string | number)[]
 
@@ -136,7 +137,8 @@ function dayRow(member: AttendanceMemberStats, day: AttendanceDay, tr: Translate
 
 /** A month of an organisation as a table: first a row for each member, then one for each of their days. */
 export function attendanceCsv(report: AttendanceDailyReport, tr: Translate = (text) => text): string {
-  const { members, next, statsSince } = report
+  const { next, statsSince } = report
+  const members = toldApart(report.members)
   if (next !== undefined || members.some(({ days }) => !days))
     throw new Error('Attendance CSV requires all pages and daily details')
   const since = tr('考勤统计从 {date} 起算缺卡；之前的日子只统计打卡记录')

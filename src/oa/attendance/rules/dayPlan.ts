@@ -54,7 +54,7 @@ export function attendanceDayPlan(rule: AttendanceRule): DayPlan {
   return { intervals, requiredIntervals, leaveMinutes, requiredMinutes }
 }
 
-/** The same for a rule from outside: nothing when it can't be kept. */
+/** When somebody has to be at work by a rule from outside: nothing when it can't be kept. */
 export function dayPlanOf(rule: AttendanceRule): DayPlan | undefined {
   try {
     return attendanceDayPlan(rule)

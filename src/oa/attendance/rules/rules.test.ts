@@ -183,6 +183,10 @@ test('a month becomes a table in which names are no formulas', () => {
   )
   expect(lines[8]).toContain(`"2026-05-05","星期二","'=SUM(A1)","",""`)
   expect(leaveText(schedule.leave!, same)).toBe('年假 · 2 小时')
+  const [one] = report.members
+  const namesakes = ['a', 'b'].map((username) => ({ ...one!, username, realName: '王伟' }))
+  const apart = attendanceCsv({ ...report, members: namesakes })
+  for (const name of ['王伟 (a)', '王伟 (b)']) expect(apart).toContain(`"${name}"`)
   expect(() => attendanceCsv({ ...report, next: 'more' })).toThrow(
     'Attendance CSV requires all pages and daily details',
   )

@@ -9,11 +9,12 @@ import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useStore } from '#ui/useStore.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
 import type { AttendanceViewProps } from '../AttendanceView.ts'
+import { toldApart } from '../rules/toldApart.ts'
 import { DailyReports } from './DailyReports.ts'
 import { DayCards, MemberDays } from './MemberDays.tsx'
 import { MemberStatsRow } from './MemberStatsRow.tsx'
 import { ReportFilters } from './ReportFilters.tsx'
-import type { ReportedMember, ShownReport } from './readReport.ts'
+import type { ReportedMember } from './readReport.ts'
 import styles from './statistics.module.css'
 
 interface Props extends AttendanceViewProps {
@@ -30,7 +31,8 @@ export function AttendanceDailyStats({ aboutDay, admin, day, organisation, targe
   })
   const { error, filter, isLoading, report } = useStore(reports)
   const [group, setGroup] = useState('')
-  const shown = report?.members.filter((member) => !group || member.group.id === group) ?? []
+  const members = toldApart(report?.members ?? [])
+  const shown = members.filter((member) => !group || member.group.id === group)
   // Of one's own day there is nothing to sum up.
   const [me] = admin || !filter.day ? [] : shown
   return (
@@ -68,7 +70,7 @@ export function AttendanceDailyStats({ aboutDay, admin, day, organisation, targe
       {report && shown.length > 0 && !me && (
         <Members
           key={`${group} ${JSON.stringify(filter)}`}
-          report={report}
+          members={members}
           shown={shown}
           organisation={organisation}
         />
@@ -85,20 +87,20 @@ const screenful = 12
 const keyOf = ({ memberId, username }: ReportedMember) => memberId || username
 
 interface MembersProps extends Pick<AttendanceViewProps, 'organisation'> {
-  report: ShownReport
+  members: readonly ReportedMember[]
   shown: readonly ReportedMember[]
 }
 
-function Members({ organisation, report, shown }: MembersProps) {
+function Members({ members, organisation, shown }: MembersProps) {
   const tr = useTr()
   const looking = useOver<string>()
   const [showsExempt, setShowsExempt] = useState(false)
   const { count, end } = useGrowingCount('', screenful)
   const working = shown.filter(({ exempt }) => !exempt)
   const exempt = shown.filter((member) => member.exempt)
-  const rows = (members: readonly ReportedMember[]) => (
+  const rows = (some: readonly ReportedMember[]) => (
     <Card>
-      {members.map((one) => (
+      {some.map((one) => (
         <MemberStatsRow key={keyOf(one)} member={one} onOpen={() => looking.open(keyOf(one))} />
       ))}
     </Card>
@@ -119,7 +121,7 @@ function Members({ organisation, report, shown }: MembersProps) {
       )}
       <Opened over={looking}>
         {(key, close) => {
-          const member = report.members.find((one) => keyOf(one) === key)
+          const member = members.find((one) => keyOf(one) === key)
           return member && <MemberDays organisation={organisation} member={member} close={close} />
         }}
       </Opened>

@@ -94,7 +94,7 @@ export function readReport(reply: Readonly<Record<string, unknown>>): ShownRepor
   }
 }
 
-/** The same with every day of everybody, as a table needs it. */
+/** A report with every day of everybody, as a table needs it. */
 export const withDays = ({ members, ...report }: ShownReport): AttendanceDailyReport => ({
   ...report,
   members: members.map((member) => ({

@@ -41,7 +41,7 @@ export function useFaceCut(take: (picture: Blob) => Promise<boolean>) {
   }
 }
 
-/** The same for a face that everybody sees. `upload` answers what went wrong. */
+/** Lets the user change a face that everybody sees. `upload` answers what went wrong. */
 export function useFaceChange(
   upload: (picture: Blob) => Promise<string | undefined>,
   onChanged?: () => void,

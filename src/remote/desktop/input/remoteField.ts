@@ -18,7 +18,7 @@ export const resetRemoteField = (field: HTMLElement) => field.dispatchEvent(new 
 export const onRemoteFieldReset = (field: HTMLElement, reset: () => void, signal: AbortSignal) =>
   field.addEventListener(resetEvent, reset, { signal })
 
-/** The same, but sends it first, as it stands. */
+/** Sends what is half typed in it, as it stands, before it drops that. */
 export const finishRemoteField = (field: HTMLElement) => field.dispatchEvent(new Event(finishEvent))
 
 export const onRemoteFieldFinish = (field: HTMLElement, finish: () => void, signal: AbortSignal) =>

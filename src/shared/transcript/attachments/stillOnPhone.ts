@@ -26,5 +26,5 @@ const refsIn = (text: string) => {
 /** The ids of all such files that a text names. */
 export const filesOnPhone = (text: string) => refsIn(text).flatMap((ref) => fileOnPhone(ref) ?? [])
 
-/** The same, and the others as the text names them. */
+/** All files that a text names: by their ids while they are still to be uploaded, the others by their names there. */
 export const namedFiles = (text: string) => refsIn(text).map((ref) => fileOnPhone(ref) ?? ref)

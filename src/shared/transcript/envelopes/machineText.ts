@@ -29,7 +29,7 @@ export const isBackgroundNoticeText = (text: string) =>
   startsWithAny(text, ['[后台进程退出]', '[自动代码审查]']) ||
   /^\s*(?:✅\s*后台任务完成|❌\s*后台任务失败)/.test(text)
 
-/** The same for the layout of the list, which also takes either sign with either outcome. */
+/** Whether the list lays a text out as one from the background; it also takes either sign with either outcome. */
 export const isBackgroundNotice = (text: string) =>
   isBatchOfTasks(text) ||
   startsWithAny(text, [

@@ -174,7 +174,7 @@ export function isAttachmentOnlyForward(forward: Forward): boolean {
   return !forward.record && refs.length === 1 && name?.trim() === attachmentDisplayName(refs[0]!)
 }
 
-/** The same forward with other words of the forwarder. */
+/** A forward with other words of the forwarder. */
 export function rebuildForward(
   forward: Forward,
   note: string,

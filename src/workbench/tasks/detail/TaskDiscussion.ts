@@ -33,7 +33,7 @@ export class TaskDiscussion {
     return this.#next
   }
 
-  /** The same in the background, unless something is being read anyway. */
+  /** Reads it in the background, unless something is being read anyway. */
   follow = async () => {
     if (this.list.snapshot().isLoading || this.#next || this.#older) return
     await this.#inTurn(async () => {

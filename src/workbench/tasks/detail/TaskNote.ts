@@ -15,7 +15,8 @@ import type { WorkbenchTask } from '../../records/task.ts'
 import { workbenchTr } from '../../texts/workbenchTr.ts'
 import { perWorkbench, type Workbench } from '../../Workbench.ts'
 import { StagedAttachments } from '../parts/StagedAttachments.ts'
-import { type TaskOrder, tasksOf } from '../Tasks.ts'
+import { tasksOf } from '../Tasks.ts'
+import type { TaskOrder } from '../TaskWriting.ts'
 import { taskLegs } from '../taskLegs.ts'
 
 interface View {

@@ -129,7 +129,7 @@ function withGrants(card: AgentGroupCard, grants: ReadonlyMap<string, MentionGra
   return { ...card, members }
 }
 
-/** The same for each colleague in each group. */
+/** The cards of AI colleagues and bots, one for each in each group. */
 export class ColleagueCards {
   readonly #cards: PerChat<ColleagueCard>
 

@@ -95,7 +95,7 @@ export class ColleagueModels extends Store<ColleagueModelState> {
   }
 }
 
-/** The same for each computer and conversation, as last seen. */
+/** The `ColleagueModels` of each computer and conversation, as last seen. */
 export const colleagueModelsFor = perSignIn((ctl: ModelsController) => {
   const known = new PerChat((key) => {
     const [host, sessionId] = JSON.parse(key) as [string, string]

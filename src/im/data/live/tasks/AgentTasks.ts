@@ -159,7 +159,7 @@ class ChatTasks extends Store<TasksView> {
   }
 }
 
-/** The same for each group. */
+/** What the AI colleagues of each group are working on. */
 export class AgentTasks {
   readonly #groups: PerChat<ChatTasks>
 

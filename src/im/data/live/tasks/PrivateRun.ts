@@ -142,7 +142,7 @@ export class PrivateRun extends Store<PrivateRunView> {
   }
 }
 
-/** The same for each private AI chat, and which of them are at work. */
+/** What goes on behind each private AI chat, and which of them are at work. */
 export class PrivateRuns {
   readonly live: LiveConvObserver
   readonly #runs: PerChat<PrivateRun>

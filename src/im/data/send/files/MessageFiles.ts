@@ -42,7 +42,7 @@ export class MessageFiles {
     if (file) await this.openFile(file, { ...options, isExpired })
   }
 
-  /** The same for a file that stands in no message of its own. */
+  /** Opens a file that stands in no message of its own. */
   openFile = async (file: ImFileBody, { isExpired = () => false, ...options }: FileOpening = {}) => {
     const { notice, transfers } = this.parts
     const { fileId } = file
