@@ -175,8 +175,8 @@ test('a film that an assistant has shown tells a friend its place only if the us
   await question.getByRole('button', { name: '转发', exact: true }).click()
   await expect(sheet).toBeHidden()
   const { name } = JSON.parse(messages.at(-1)!.body)
-  // It doesn't go through the phone.
-  expect([name, told]).toEqual(['门店走廊.mp4', []])
+  // From the computer; nothing comes by way of the phone.
+  expect([name, told]).toEqual(['门店走廊.mp4', [true]])
 })
 
 test('a photo that a colleague has sent to a chat is forwarded, or kept as a sticker, without the place', async ({

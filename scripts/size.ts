@@ -1,32 +1,45 @@
-// What a signed-out visitor loads first, compressed: the entry script with all that it imports, and the styles.
+// What a first visit loads until the sign-in form stands there, compressed. In English that is most, for the texts come
+// on their own.
 import { readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, join } from 'node:path'
 import { gzipSync } from 'node:zlib'
+import { chromium } from '@playwright/test'
+import { startSandbox } from '../sandbox/server.ts'
+import { chromiumPath } from './chromium.ts'
 
 const limits = { js: 150, css: 25 }
 const mostFiles = 15
-const html = readFileSync('dist/index.html', 'utf8')
-const entries = [...html.matchAll(/(?:src|href)="(\.\/assets\/[^"]+\.(?:js|css))"/g)].map((match) =>
-  join('dist', match[1] ?? ''),
-)
 
-const files = new Set<string>()
-function follow(file: string) {
-  if (files.has(file)) return
-  files.add(file)
-  if (!file.endsWith('.js')) return
-  const code = readFileSync(file, 'utf8')
-  for (const [, path = ''] of code.matchAll(/(?:\bfrom|\bimport)\s*["'](\.\/[^"']+\.js)["']/g)) {
-    follow(join(dirname(file), path))
-  }
-}
-entries.forEach(follow)
+const sandbox = await startSandbox({ app: 'dist' })
+const browser = await chromium.launch({ executablePath: chromiumPath() })
+const page = await browser.newPage({ locale: 'en-US' })
+await page.addInitScript(() => {
+  const watch = new MutationObserver(() => {
+    if (!document.querySelector('form')) return
+    performance.mark('form')
+    watch.disconnect()
+  })
+  watch.observe(document, { childList: true, subtree: true })
+})
+await page.goto(sandbox.url)
+await page.waitForFunction(() => performance.getEntriesByName('form').length > 0)
+const urls = await page.evaluate(() => {
+  const { startTime: stands } = performance.getEntriesByName('form')[0]!
+  return performance
+    .getEntriesByType('resource')
+    .filter(({ name, startTime }) => startTime < stands && name.includes('/assets/'))
+    .map(({ name }) => name)
+})
+await browser.close()
+await sandbox.close()
 
-let over = files.size > mostFiles
+const files = [...new Set(urls.map((url) => basename(new URL(url).pathname)))]
+let over = files.length > mostFiles
 for (const kind of ['js', 'css'] as const) {
-  const own = [...files].filter((file) => file.endsWith(`.${kind}`))
-  const kB = own.reduce((sum, file) => sum + gzipSync(readFileSync(file)).length, 0) / 1000
-  over ||= kB > limits[kind]
+  const own = files.filter((file) => file.endsWith(`.${kind}`))
+  const kB =
+    own.reduce((sum, file) => sum + gzipSync(readFileSync(join('dist/assets', file))).length, 0) / 1000
+  over ||= own.length === 0 || kB > limits[kind]
   console.log(`${kind.toUpperCase()} ${kB.toFixed(1)} kB gzip of ${limits[kind]} kB, ${own.length} files`)
 }
 if (over) process.exitCode = 1

@@ -72,6 +72,17 @@ test('messages arrive in their order with a person and an AI; whoever failed get
   close()
 })
 
+test('a film that isn’t to tell its place goes to nobody but an AI, and is asked about once', async () => {
+  const { close, conv, run, sentTo } = await start()
+  const forPeople = vi.fn(() => Promise.reject(new Error('没有转发')))
+  const films = new Map([[1, { fileId: 'f1', name: '日落.mp4' }]])
+  const source: ForwardSource = { kind: 'messages', conv, seqs: [1], files: films }
+  const outcome = await forwardToTargets({ ...run, files: { forPeople }, source }, [lin, studio, nobody], '')
+  expect(outcome).toEqual({ done: [studio.key], failed: 2, reasons: ['没有转发'] })
+  expect([forPeople.mock.calls.length, await sentTo('lin')]).toEqual([1, []])
+  close()
+})
+
 test('a person whom the first try brought among the recent chats gets it once', async () => {
   const { close, conv, run, sentTo } = await start()
   const source: ForwardSource = { kind: 'messages', conv, seqs: [1] }

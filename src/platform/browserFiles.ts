@@ -44,7 +44,7 @@ export function startDownload(url: string, name: string) {
 
 const downloadStartMs = 30_000
 
-/** The same for a file that the page holds. */
+/** Lets the browser download a file that the page holds. */
 export function downloadBlob(blob: Blob, name: string) {
   // What has no type is taken for a text, and its name gets ".txt" where it has no ending.
   const file = blob.type ? blob : new Blob([blob], { type: 'application/octet-stream' })

@@ -1,6 +1,6 @@
 import type { DBSchema } from 'idb'
 import type { CredentialVault } from './credentialStore.ts'
-import { lazyDatabase } from './database.ts'
+import { patientDatabase } from './database.ts'
 
 interface Sealed {
   iv: Uint8Array<ArrayBuffer>
@@ -12,7 +12,7 @@ interface VaultSchema extends DBSchema {
   credentials: { key: string; value: Sealed }
 }
 
-const database = lazyDatabase<VaultSchema>('tovra_credentials', 1, (db) => {
+const database = patientDatabase<VaultSchema>('tovra_credentials', 1, (db) => {
   db.createObjectStore('keys')
   db.createObjectStore('credentials')
 })

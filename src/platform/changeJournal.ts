@@ -1,5 +1,5 @@
 import type { DBSchema } from 'idb'
-import { lazyDatabase } from './database.ts'
+import { patientDatabase } from './database.ts'
 
 /** What became of an entry of the small store; one that was removed has neither key nor value any more. */
 export interface Change {
@@ -35,7 +35,7 @@ export class ChangeJournal {
   #cleanedAt = 0
 
   constructor(name = 'tovra_changes') {
-    this.#database = lazyDatabase<JournalSchema>(name, 1, (database) => {
+    this.#database = patientDatabase<JournalSchema>(name, 1, (database) => {
       const changes = database.createObjectStore('changes', { keyPath: ['name', 'at'] })
       changes.createIndex('at', 'at')
     })

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
-import { openDB } from 'idb'
-import { expect, test } from 'vitest'
+import { type IDBPDatabase, openDB } from 'idb'
+import { expect, test, vi } from 'vitest'
 import { browserVault } from './browserVault.ts'
 import { lazyDatabase } from './database.ts'
 
@@ -27,6 +27,33 @@ test('a database that was closed in the app’s sleep opens again', async () => 
   ;(await open()).close()
   const [once, twice] = await Promise.all([open(), open()])
   expect([await once.get('rows', 'a'), twice === once]).toEqual(['kept', true])
+})
+
+test('a database that never answers keeps nobody waiting for good, and is used once it does', async () => {
+  const upgrade = (database: IDBPDatabase<unknown>) => void database.createObjectStore('rows')
+  ;(await openDB('slow', 1, { upgrade })).close()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  let answer = () => {}
+  const ask = indexedDB.open.bind(indexedDB)
+  const silent = vi.spyOn(indexedDB, 'open').mockImplementation((...given) => {
+    const request = ask(...given)
+    const tell = request.dispatchEvent.bind(request)
+    request.dispatchEvent = (event) => {
+      answer = () => void tell(event)
+      return true
+    }
+    return request
+  })
+  const open = lazyDatabase('slow', 1, upgrade)
+  for (const ms of [5000, 0]) {
+    const waiting = expect(open()).rejects.toThrow('timed out')
+    await vi.advanceTimersByTimeAsync(ms)
+    await waiting
+  }
+  silent.mockRestore()
+  answer()
+  vi.useRealTimers()
+  expect((await open()).name).toBe('slow')
 })
 
 test('a sealing key that is none gives way to a new one', async () => {

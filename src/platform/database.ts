@@ -1,19 +1,48 @@
 import { deleteDB, type IDBPDatabase, type OpenDBCallbacks, openDB, unwrap } from 'idb'
+import { inTime, systemClock } from './clock.ts'
 import { followTransaction, followTransactions } from './transactions.ts'
 
 type Callbacks<Schema> = OpenDBCallbacks<Schema> & {
   upgrade: NonNullable<OpenDBCallbacks<Schema>['upgrade']>
 }
 
+type Open<Schema> = () => Promise<IDBPDatabase<Schema>>
+
+const openWithinMs = 5000
+
 /**
- * An indexed database that opens on first use and again after the browser closed it, which iPhones do to a sleeping app
- * without a word. An older page that is still open gives way to a newer version.
+ * An indexed database that opens on first use, for what somebody waits for: some browsers never answer. Once one has
+ * waited for that, nobody else does until it opens after all.
  */
 export function lazyDatabase<Schema>(
   name: string,
   version: number,
   upgrade: Callbacks<Schema>['upgrade'],
-): () => Promise<IDBPDatabase<Schema>> {
+): Open<Schema> {
+  const open = patientDatabase<Schema>(name, version, upgrade)
+  let isLate = false
+  const settled = () => {
+    isLate = false
+  }
+  return async () => {
+    const opening = open()
+    opening.then(settled, settled)
+    const opened = await inTime(systemClock, isLate ? 0 : openWithinMs, opening, undefined)
+    if (opened) return opened
+    isLate = true
+    throw new Error('Database timed out')
+  }
+}
+
+/**
+ * The same without an end of the wait. It opens again after the browser closed it, which iPhones do to a sleeping app
+ * without a word. An older page that is still open gives way to a newer version.
+ */
+export function patientDatabase<Schema>(
+  name: string,
+  version: number,
+  upgrade: Callbacks<Schema>['upgrade'],
+): Open<Schema> {
   let opened: Promise<IDBPDatabase<Schema>> | undefined
   const forget = () => {
     opened = undefined

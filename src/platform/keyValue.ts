@@ -16,7 +16,7 @@ export interface KeyValueStore {
 
 /** So begin the keys of what the relay has as well, and tells again. */
 export const copyPrefix = 'tovra.im.aux.'
-/** The same for the list of chats, which changes with each message. */
+/** So begin the keys of the list of chats, which changes with each message. */
 export const chatListPrefix = 'tovra.im.convs.'
 
 /** When the store was last changed, kept in itself: it lacks what the journal has from later on. */

@@ -2,7 +2,7 @@
 export interface Locks {
   /** Settles as soon as this window holds the name; the answer lets go of it. */
   hold(name: string): Promise<() => void>
-  /** The same at once, or nothing while somebody holds it. */
+  /** Holds the name at once, or answers nothing while somebody else does. */
   holdIfFree(name: string): Promise<(() => void) | undefined>
 }
 

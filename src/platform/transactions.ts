@@ -9,7 +9,7 @@ export function followTransaction(transaction: IDBTransaction) {
   return transaction
 }
 
-/** The same for each that a database will begin. */
+/** Follows each transaction that a database will begin. */
 export function followTransactions(database: IDBDatabase) {
   const begin = database.transaction.bind(database)
   database.transaction = (...given) => {

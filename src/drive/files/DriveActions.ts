@@ -7,12 +7,13 @@ import { withoutDirectionMarks } from '#shared/text/directionMarks.ts'
 import { counted } from '#shared/text/translate.ts'
 import type { ConfirmOptions } from '#ui/layers/confirmDialog.tsx'
 import type { Additions } from '../shared/Additions.ts'
-import { sharePhoto } from '../uploads/sharePhoto.ts'
+import type { SharedPhotos } from '../uploads/SharedPhotos.ts'
 import type { DriveDesk } from './DriveDesk.ts'
 import type { DriveDownloads } from './DriveDownloads.ts'
 import type { DriveListing, DriveSignIn } from './DriveListing.ts'
 import type { DriveSelection } from './DriveSelection.ts'
 import { drivePaths } from './drivePaths.ts'
+import { missedShares } from './missedShares.ts'
 import { type DriveFile, type DriveFolder, readDriveReply } from './records.ts'
 
 interface Parts {
@@ -23,6 +24,7 @@ interface Parts {
   downloads: DriveDownloads
   confirm: (question: Omit<ConfirmOptions, 'until'>) => Promise<boolean>
   additions: Additions
+  photos: SharedPhotos
 }
 
 const own = drivePaths()
@@ -151,10 +153,12 @@ export class DriveActions {
 
   shareDriveItemToGroup = async (item: DriveFile | DriveFolder, conv: string) => {
     if (!(await this.#mayTellPlaces([item]))) return
-    const answer = await this.#share(item, conv)
-    if (!answer?.ok) return this.#tellTrouble(answer)
-    const { duplicate, files } = answer.ok
     const { desk, listing } = this.parts
+    desk.keep(tr('正在分享…'))
+    const answer = await this.#share(item, conv)
+    if (!answer) return desk.keep('')
+    if (!answer.ok) return this.#tellTrouble(answer)
+    const { duplicate, files } = answer.ok
     if (typeof files === 'number')
       desk.say(`${tr('整个文件夹已分享到群文件')} (${counted(files, tr('个文件'))})`)
     else desk.say(tr(duplicate ? '群里已有同名同内容的文件' : '已分享到群文件'))
@@ -165,7 +169,7 @@ export class DriveActions {
     const path = `${own.file(item.id)}/share`
     if ('size' in item) {
       const copy = () => this.#copy(path, { conv })
-      return isOf('image', item) ? sharePhoto(item, conv, { signIn: this.parts.signIn, copy }) : copy()
+      return isOf('image', item) ? this.parts.photos.share(item, conv, copy) : copy()
     }
     const listed = () => this.#ownFolders(item.name, drivePaths(conv).root)
     const add = () => this.#ask('POST', path, { conv })
@@ -216,11 +220,20 @@ export class DriveActions {
   }
 
   shareSelection = async (conv: string) => {
-    if (!(await this.#mayTellPlaces(this.parts.selection.snapshot().files))) return
-    const share = (file: DriveFile) => this.#share(file, conv)
+    const { desk, selection, signIn } = this.parts
+    if (!(await this.#mayTellPlaces(selection.snapshot().files))) return
+    const names = selection.snapshot().files.map(({ name }) => name)
+    const unfinished = missedShares.begin(signIn.me, names)
+    const share = async (file: DriveFile) => {
+      const answer = await this.#share(file, conv)
+      if (answer?.ok) unfinished.reached(file.name)
+      return answer
+    }
+    desk.keep(tr('正在分享…'))
     const stopped = '已停止:分享了 {done} 个文件,还有 {left} 个没有分享'
     const { done, isWhole } = await this.#withEachSelected(share, stopped)
-    if (done > 0 && isWhole) this.parts.desk.say(`${tr('已分享')} ${counted(done, tr('个文件到群'))}`)
+    if (done > 0 && isWhole) desk.say(`${tr('已分享')} ${counted(done, tr('个文件到群'))}`)
+    if (signIn.isCurrent()) unfinished.end()
   }
 
   /**

@@ -8,6 +8,7 @@ import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { showToast } from '#ui/layers/toast.ts'
 import { additionsFor } from '../shared/Additions.ts'
 import { driveUploadsFor, mostFilesOfOnePick } from '../uploads/DriveUploads.ts'
+import { sharedPhotosFor } from '../uploads/SharedPhotos.ts'
 import { DriveActions } from './DriveActions.ts'
 import { DriveDesk } from './DriveDesk.ts'
 import { driveDownloadsFor } from './DriveDownloads.ts'
@@ -42,6 +43,7 @@ export function openDrive(ctl: MultiNodeController, conv?: string) {
     desk,
     downloads,
     additions: additionsFor(ctl),
+    photos: sharedPhotosFor(ctl),
     confirm: (question) => confirmDialog({ ...question, until: desk.visit }),
   })
   return {

@@ -7,6 +7,8 @@ import type { testPhone } from '#relay/testPhone.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import type { ConfirmOptions } from '#ui/layers/confirmDialog.tsx'
 import { Additions } from '../shared/Additions.ts'
+import type { DriveUploads } from '../uploads/DriveUploads.ts'
+import { SharedPhotos } from '../uploads/SharedPhotos.ts'
 import { DriveActions } from './DriveActions.ts'
 import { DriveDesk } from './DriveDesk.ts'
 import { DriveDownloads } from './DriveDownloads.ts'
@@ -29,6 +31,7 @@ export async function driveOwner(relay: Relay) {
     ask,
     ctl: Object.create(real.ctl, { onDrive: { value: pushes.add } }),
   })
+  const bring = vi.fn<DriveUploads['bring']>(async () => ({ ok: {} }))
   const store = memoryKeyValue()
   const additions = new Additions()
 
@@ -48,6 +51,7 @@ export async function driveOwner(relay: Relay) {
       downloads,
       confirm,
       additions,
+      photos: new SharedPhotos(signIn, { bring }),
     })
     const names = () => [
       ...listing.snapshot().folders.map(({ name }) => `${name}/`),
@@ -68,5 +72,17 @@ export async function driveOwner(relay: Relay) {
     })
   }
   const asked = () => ask.mock.calls.map(([method, path]) => `${method} ${path}`)
-  return { account, answerNext, ask, asked, conv, open, push: pushes.tell.bind(pushes), real, signIn, store }
+  return {
+    account,
+    answerNext,
+    ask,
+    asked,
+    bring,
+    conv,
+    open,
+    push: pushes.tell.bind(pushes),
+    real,
+    signIn,
+    store,
+  }
 }

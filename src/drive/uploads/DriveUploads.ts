@@ -12,6 +12,7 @@ import { isPassing } from '#shared/isUncertain.ts'
 import { Listeners } from '#shared/Listeners.ts'
 import { fieldsOf, filledText, finiteNumber } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { sameJson } from '#shared/sameJson.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import { showToast } from '#ui/layers/toast.ts'
 import { drivePaths } from '../files/drivePaths.ts'
@@ -53,6 +54,8 @@ interface Ended {
 class Job {
   sha256: string | undefined
   isRunning = false
+  /** Those who tell the user how it ended; without any, its card does. */
+  readonly awaiting: ((answer: Answer | undefined) => void)[] = []
 
   constructor(
     readonly key: string,
@@ -63,7 +66,7 @@ class Job {
   ) {}
 }
 
-interface UploadController extends LateController {
+export interface UploadController extends LateController {
   onLinkRestored(listener: () => void): () => void
 }
 
@@ -123,6 +126,22 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   /** Begins with the first 20 of the files; the answer is how many were left out, which the user is to hear. */
   add(files: readonly File[], place: DrivePlace): number {
     const taken = files.slice(0, mostFilesOfOnePick)
+    this.#take(taken, place)
+    return files.length - taken.length
+  }
+
+  /** Brings a file, or goes on with the same one, for somebody who tells how it ended. That may be after an outage. */
+  bring(file: File, place: DrivePlace): Promise<Answer | undefined> {
+    const isSame = (job: Job) =>
+      job.file.name === file.name && job.file.size === file.size && sameJson(job.place, place)
+    const known = [...this.#jobs.values()].find(isSame)
+    const key = known?.key ?? this.#take([file], place)[0]!
+    const ended = new Promise<Answer | undefined>((resolve) => this.#jobs.get(key)!.awaiting.push(resolve))
+    this.retry(key)
+    return ended
+  }
+
+  #take(taken: readonly File[], place: DrivePlace) {
     const { clock, copies, kept } = this.#parts
     for (const { isGone, key, name, place: former } of this.snapshot().uploads) {
       const isHere = former.conv === place.conv && former.folder === place.folder
@@ -135,7 +154,7 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
       return { key, file, place }
     })
     this.#begin(wanted)
-    return files.length - taken.length
+    return wanted.map(({ key }) => key)
   }
 
   #begin(wanted: readonly Wanted[]) {
@@ -209,7 +228,8 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     const answer = await this.#store(job).catch(unreadable)
     job.isRunning = false
     if (!answer || !this.#isWanted(key)) return this.#remove(key)
-    if (answer.ok) this.#remove(key)
+    const isOver = answer.ok || (job.awaiting.length > 0 && !isPassing(answer))
+    if (isOver) this.#remove(key, answer)
     else {
       this.#show(key, { phase: 'failed', error: answer.error })
       if (isPassing(answer)) job.retry.failed()
@@ -270,9 +290,11 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
     this.change({ uploads })
   }
 
-  #remove(key: string) {
-    this.#jobs.get(key)?.retry.end()
+  #remove(key: string, answer?: Answer) {
+    const job = this.#jobs.get(key)
+    job?.retry.end()
     this.#jobs.delete(key)
+    for (const tell of job?.awaiting ?? []) tell(answer)
     this.#parts.kept.drop(key)
     void this.#parts.copies.delete(this.#copyOf(key))
     this.change({ uploads: this.snapshot().uploads.filter((upload) => upload.key !== key) })

@@ -269,6 +269,20 @@ test('a file that was on its way when the app ended arrives by itself after the 
   await vi.waitFor(() => expect([next.snapshot().uploads, storage.keys(), [...copied]]).toEqual([[], [], []]))
 })
 
+test('whoever brings a file for somebody hears how it ended, after an outage too, and how it was refused', async () => {
+  const { clock, files, order, said, transport, uploads } = await uploader()
+  transport.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  const film = fileOf('film.mp4', 500)
+  const ended = Promise.all([uploads.bring(film, {}), uploads.bring(film, {})])
+  const passing = setInterval(() => void clock.advance(1000))
+  expect(await ended).toMatchObject([{ ok: {} }, { ok: {} }])
+  clearInterval(passing)
+  expect(await files()).toEqual(['film.mp4 500'])
+  order('driveTerms', { limit: 600 })
+  expect(await uploads.bring(fileOf('song.mp3', 500), {})).toMatchObject({ error: expect.any(String) })
+  expect([uploads.snapshot().uploads, said.mock.calls]).toEqual([[], []])
+})
+
 test('one of which the phone has no copy is told of once, unless it had arrived', async () => {
   const phone = await uploader()
   const { clock, copied, files, keptIn, open, said, signIn, storage, transport, until, uploads } = phone

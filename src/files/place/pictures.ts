@@ -88,7 +88,7 @@ const describing = ['eXIf', 'iTXt', 'tEXt', 'zTXt']
 /** Texts into which some programs pack what describes a photo. */
 const packed = /^(?:Raw profile type (?:exif|app1|xmp)\0|XML:com\.adobe\.xmp\0[^\0])/i
 
-/** The same for a PNG, whose chunks have checksums. */
+/** Empties the place in all that describes a PNG, whose chunks have checksums. */
 export function emptyPng(section: Section) {
   emptyPicture(section)
   const { bytes, text, view } = section

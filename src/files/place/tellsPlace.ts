@@ -1,9 +1,10 @@
 import { isUncertain } from '#shared/isUncertain.ts'
 import { throwNetworkError } from '../networkError.ts'
 import { fetchImFileTicket, type SignedIn } from '../relay/chatFiles.ts'
+import { fetchPatiently } from '../relay/fetchPatiently.ts'
 import { withoutPlace } from './withoutPlace.ts'
 
-const timeoutMs = 120_000
+const stillMs = 120_000
 
 /**
  * Whether a file that the relay has says where it was taken. Only the parts that would say it are fetched; it throws if
@@ -17,7 +18,7 @@ export async function tellsPlace(ctl: SignedIn, fileId: string): Promise<boolean
   if (!ticket) return false
   const slice = async (start: number, end: number) => {
     const headers = { range: `bytes=${start}-${end - 1}` }
-    const reply = await fetch(ticket.url, { headers, signal: AbortSignal.timeout(timeoutMs) })
+    const reply = await fetchPatiently(ticket.url, { headers }, stillMs)
     if (reply.status === 206) return new Uint8Array(await reply.arrayBuffer())
     await reply.body?.cancel()
     if (isUncertain(reply)) throw new Error(`HTTP ${reply.status}`)

@@ -134,7 +134,7 @@ export class ImMediaCache {
     return { ...usageOf(files), byKind, oldestAt: times[0] ?? null, newestAt: times.at(-1) ?? null }
   }
 
-  /** The same once files that the browser has cleared away are struck off; nothing when it can't say. */
+  /** The `stats` once files that the browser has cleared away are struck off; nothing when it can't say. */
   async resync(): Promise<ImMediaStats | null> {
     const since = this.#now()
     const paths = await this.#shelf.paths()

@@ -56,7 +56,7 @@ export async function loadChatFile(ctl: SignedIn, fileId: string, kind: ImMediaK
   return auth && fetchImMediaCached(fileId, kind, request).catch(throwNetworkError)
 }
 
-/** The same for whoever tells its user why there is none. */
+/** The bytes of a chat file, for whoever tells the user why there are none: that is what it fails with. */
 export async function requireChatFile(ctl: SignedIn, fileId: string, kind: ImMediaKind, timeoutMs: number) {
   const file = await loadChatFile(ctl, fileId, kind, timeoutMs)
   if (!file) throw new Error(tr('请先登录'))

@@ -55,7 +55,7 @@ export const imageUrlFor = (ctl: SignedIn, fileId: string, name: string) =>
     return typedUrl(await drawableImage(fileId, load), imageMimeOf(name))
   })
 
-/** The same for a sticker. A phone has a place for small pictures that show again and again. */
+/** An address of a sticker for an `<img>`. A phone has a place for small pictures that show again and again. */
 export const stickerUrlFor = (ctl: SignedIn, fileId: string) =>
   isNativeApp
     ? drawableUrl(fileId, () =>
@@ -92,7 +92,7 @@ export const voiceObjectUrl = (ctl: SignedIn, fileId: string, name: string) =>
 /** Whether a recording can be heard without being fetched. */
 export const isVoiceHere = (fileId: string) => voiceUrlCache.known(fileId) !== undefined
 
-/** The same for sound that was just recorded. */
+/** Takes over the address of sound that was just recorded. */
 export function rememberVoiceUrl(fileId: string, url: Promise<string>) {
   voiceUrlCache.remember(fileId, url).catch(() => {})
 }

@@ -92,7 +92,7 @@ export async function deleteDownloadedFiles(account: string) {
   clearImFilesIndex(account)
 }
 
-/** The same for an account that is gone for good. */
+/** Deletes what an account that is gone for good has downloaded. */
 export const forgetDownloadedFiles = async ({ account, username }: { account: string; username: string }) => {
   await Promise.all([...new Set([account, username])].filter(Boolean).map(deleteDownloadedFiles))
 }

@@ -1,8 +1,7 @@
-import { useState } from 'react'
 import { messagingFor } from '#im/data/Messaging.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { Close } from '#ui/layers/Over.tsx'
-import { ContentFiles } from '../content/ContentFiles.ts'
+import { useContentFiles } from '../content/useContentFiles.ts'
 import { RecipientPickerSheet } from '../picker/RecipientPickerSheet.tsx'
 import { noteForwardedTo } from '../picker/recents.ts'
 import type { RecipientTarget } from '../picker/recipients.ts'
@@ -28,7 +27,7 @@ export function ForwardTargetPicker(props: Props) {
   const { ctl, isHeld, onClose, onForwarded, recipients, searchHint, sourceNow, title } = props
   const sending = useForwardRun(ctl, recipients)
   const { busy, forwarding, isListed, isOpen, setBusy } = sending
-  const [files] = useState(() => new ContentFiles(ctl, undefined, { origin: '', text: '' }))
+  const files = useContentFiles(ctl)
 
   const send = async (targets: readonly RecipientTarget[], note: string) => {
     const source = sourceNow()

@@ -19,7 +19,7 @@ interface Props {
 /** Sends somebody's contact card to others. */
 export function ShareContactSheet({ ctl, onClose, username }: Props) {
   const tr = useTr()
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { distinctNameOf } = useContactNameResolver(ctl)
   const recipients = useRecipients(ctl)
   const sections = recipients.sections
     .map((section) => ({ ...section, items: section.items.filter(({ kind }) => takesCards.includes(kind)) }))
@@ -27,7 +27,7 @@ export function ShareContactSheet({ ctl, onClose, username }: Props) {
   return (
     <ForwardTargetPicker
       ctl={ctl}
-      title={`${tr('分享名片')} · ${displayNameOf(username)}`}
+      title={`${tr('分享名片')} · ${distinctNameOf(username)}`}
       searchHint={tr('搜索联系人')}
       recipients={{ ...recipients, sections }}
       sourceNow={() => ({ kind: 'contact', username })}

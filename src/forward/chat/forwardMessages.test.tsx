@@ -6,7 +6,7 @@ import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
-import { tellMissedForwards } from '../ledger/missedForwards.ts'
+import { missedForwards } from '../ledger/missedForwards.ts'
 import { readForwardRecents } from '../picker/recents.ts'
 import { ForwardMessagesSheet } from './ForwardMessagesSheet.tsx'
 
@@ -113,14 +113,14 @@ test('whoever hasn’t got it when the page is reloaded is named by its next sta
 
 test('whoever hasn’t got it when the app ends is named by its next start, once', async () => {
   const { reply, give } = heldReply<object>()
-  const { ctl, onForwarded, page } = await start(({ to }) => (to === 'zhou' ? reply : { ok: true, seq: 1 }))
+  const { onForwarded, page } = await start(({ to }) => (to === 'zhou' ? reply : { ok: true, seq: 1 }))
   for (const name of ['lin', 'zhou']) await page.getByRole('checkbox', { name }).first().click()
   await page.getByRole('button', { name: '发送(2)' }).click()
   await vi.waitFor(() => expect(open()).toEqual([[expect.any(String), '["zhou"]']]))
   // What a window has left that is closed by now.
   const [key, names] = open()[0]!
   localStorage.setItem(key.replace(windows.own, 'closed'), names)
-  for (const username of ['ming', 'demo', 'demo']) tellMissedForwards({ ...ctl, username })
+  for (const username of ['ming', 'demo', 'demo']) missedForwards.tellMissed(username)
   await expect.element(page.getByText('可能没收到：zhou')).toBeVisible()
   expect(open()).toEqual([[key, names]])
   give({ ok: true, seq: 1 })

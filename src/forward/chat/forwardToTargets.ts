@@ -51,6 +51,14 @@ interface ForwardOutcome {
   reasons: readonly string[]
 }
 
+interface Sending extends Run {
+  /** Copies for people, of the files that would tell them where they were taken. */
+  cleanFiles: () => Promise<ReadonlyMap<number, string>>
+}
+
+/** Whether it is neither an AI nor another device of the user. */
+export const isSomebodyElse = ({ ai, kind }: RecipientTarget) => !ai && kind !== 'self'
+
 /** One target after the other; those after a failed one get it all the same. */
 export async function forwardToTargets(
   run: Run,
@@ -59,10 +67,15 @@ export async function forwardToTargets(
 ): Promise<ForwardOutcome> {
   const done: string[] = []
   const reasons = new Set<string>()
+  let cleaning: ReturnType<typeof cleanFilesOf> | undefined
+  const cleanFiles = () => {
+    cleaning ??= cleanFilesOf(run)
+    return cleaning
+  }
   for (const target of targets) {
     run.onBusy(`${tr('正在转给')} ${target.name}…`)
     try {
-      await forwardTo(run, target, note)
+      await forwardTo({ ...run, cleanFiles }, target, note)
       run.forwarding.reached(target.name)
       done.push(target.key)
     } catch (error) {
@@ -73,15 +86,14 @@ export async function forwardToTargets(
   return { done, failed: targets.length - done.length, reasons: [...reasons] }
 }
 
-async function forwardTo(run: Run, target: RecipientTarget, note: string) {
+async function forwardTo(run: Sending, target: RecipientTarget, note: string) {
   const { forwarding, source } = run
   forwarding.checkSignIn()
   const privateChat = target.ai && (await openPrivateChat(run, target, target.ai))
   const destination = privateChat ? { conv: privateChat } : forwardDestination(target)
   const whom = privateChat ?? lastingNameOf(target)
   const about = source.kind === 'contact' ? [source.username] : [source.conv, seqsOf(source)]
-  const isForOthers = !target.ai && target.kind !== 'self'
-  await sendSource(run, isForOthers ? source : copied(source), destination, whom)
+  await sendSource(run, isSomebodyElse(target) ? source : copied(source), destination, whom)
   if (!note) return
   await forwarding.send({
     ...noteFor(target, note, destination),
@@ -96,8 +108,18 @@ const copied = (source: ForwardSource): ForwardSource =>
 const seqsOf = ({ kind, seqs }: ImForwardSelection) =>
   kind === 'messages' && seqs.length === 1 ? seqs[0] : seqs
 
+async function cleanFilesOf({ files: store, source }: Run) {
+  const clean = new Map<number, string>()
+  if (source.kind === 'contact') return clean
+  for (const [seq, { fileId, name }] of source.files ?? []) {
+    const id = await store.forPeople(fileId, name)
+    if (id !== fileId) clean.set(seq, id)
+  }
+  return clean
+}
+
 async function sendSource(
-  { files: store, forwarding }: Run,
+  { cleanFiles: clean, forwarding }: Sending,
   source: ForwardSource,
   destination: { conv: string } | { to: string },
   whom: string,
@@ -107,12 +129,8 @@ async function sendSource(
     const body = { ...destination, body: text }
     return forwarding.send({ path: '/app/im/send', body, key: [whom, text, 'contact'] })
   }
-  const { conv: fromConv, files = new Map(), forPeople = new Map(), seqs } = source
-  const cleanFiles = new Map<number, string>()
-  for (const [seq, { fileId, name }] of files) {
-    const id = await store.forPeople(fileId, name)
-    if (id !== fileId) cleanFiles.set(seq, id)
-  }
+  const { conv: fromConv, files, forPeople = new Map(), seqs } = source
+  const cleanFiles = files ? await clean() : new Map<number, string>()
   if (source.kind === 'record') {
     if (forPeople.size > 0) throw new Error(tr('合并转发会让对方看到电脑上的文件夹，请改用逐条转发'))
     if (cleanFiles.size > 0) throw new Error(tr('合并转发会让对方看到照片的拍摄地点，请改用逐条转发'))

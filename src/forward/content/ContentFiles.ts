@@ -1,13 +1,16 @@
 import { readHostFileToCache } from '#files/computer/readHostFileToCache.ts'
 import { loadHostImage } from '#files/mediaCaches.ts'
 import { tellsPlace } from '#files/place/tellsPlace.ts'
-import { lastingAuth, requireChatFile } from '#files/relay/chatFiles.ts'
+import { withoutPlace } from '#files/place/withoutPlace.ts'
+import { downloadTimeoutMs, lastingAuth, loadChatFile } from '#files/relay/chatFiles.ts'
 import { uploadImFileRef } from '#files/relay/uploadImFileRef.ts'
 import { tr } from '#i18n/locale.ts'
 import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
+import { mimeForSave } from '#shared/files/mediaTypes.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { resolveHostPath } from '#shared/files/resolveHostPath.ts'
 import { longTextFileName } from '#shared/im/longText.ts'
+import { isUncertain } from '#shared/isUncertain.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 import { imVideoRefId } from '#shared/transcript/attachments/attachments.ts'
@@ -19,6 +22,9 @@ const mostMegabytes = 1024
 
 type Image = NonNullable<ForwardPayload['images']>[number]
 
+/** Photos whose format has room for the place. */
+const photoNames = /\.(?:jpe?g|png|webp|hei[cf])$/i
+
 /** Puts what is forwarded into the relay's store: each file once, for all targets and all tries. */
 export class ContentFiles {
   readonly #ids = new Map<string, string>()
@@ -27,10 +33,12 @@ export class ContentFiles {
     private readonly ctl: ComputerController,
     private readonly host: string | undefined,
     private readonly payload: ForwardPayload,
+    /** Asks whether people may see where a film was taken. */
+    private readonly mayTellPlace = async () => false,
   ) {}
 
   /** The ids of the pictures and the video. */
-  async attached(onBusy: (text: string) => void): Promise<string[]> {
+  async attached(onBusy: (text: string) => void, isForPeople: boolean): Promise<string[]> {
     const { images = [], video } = this.payload
     const ids: string[] = []
     if (images.length > 0) onBusy(tr('正在上传图片…'))
@@ -38,7 +46,8 @@ export class ContentFiles {
       ids.push(await this.#once(`image ${at}`, () => this.#uploadImage(image, at + 1)))
     if (video) {
       onBusy(tr('正在上传视频…'))
-      ids.push(await this.forPeople(await this.fromComputer(video.path, video.name), video.name))
+      const id = await this.fromComputer(video.path, video.name)
+      ids.push(isForPeople ? await this.forPeople(id, video.name) : id)
     }
     return ids
   }
@@ -49,13 +58,30 @@ export class ContentFiles {
     return this.#once(`path ${whole}`, () => this.#uploadPath(whole, name || 'video.mp4'))
   }
 
-  /** A file that the relay got from elsewhere; a copy of it if people could see where it was taken. */
+  /**
+   * A file that the relay got from elsewhere; a copy of it if people could see where it was taken. A film, which is too
+   * large for that, stays as it is, if the user wants that.
+   */
   forPeople(id: string, name: string): Promise<string> {
     return this.#once(`people ${id}`, async () => {
-      if (!(await tellsPlace(this.ctl, id))) return id
-      const whole = await requireChatFile(this.ctl, id, 'video', uploadMs)
-      return this.#upload(new File([whole], name, { type: whole.type }), tr('上传失败'))
+      // A photo that was seen in its chat is on the phone.
+      if (!photoNames.test(name) && !(await tellsPlace(this.ctl, id))) return id
+      if (!mimeForSave(name).startsWith('video/')) return this.#withoutPlace(id, name)
+      if (await this.mayTellPlace()) return id
+      throw new Error(tr('视频带有拍摄地点，没有转发'))
     })
+  }
+
+  async #withoutPlace(id: string, name: string) {
+    const whole = await loadChatFile(this.ctl, id, 'image', downloadTimeoutMs())
+    if (!whole) throw new Error(tr('请先登录'))
+    if (!(whole instanceof Blob)) {
+      if (isUncertain(whole)) throw new Error(`${tr('下载失败')}(HTTP ${whole.status})`)
+      // The relay says itself why it doesn't pass it on.
+      return id
+    }
+    const file = await withoutPlace(whole)
+    return file === whole ? id : this.#upload(new File([file], name, { type: file.type }), tr('上传失败'))
   }
 
   /** The id of a text file with words that are too many for a message. */

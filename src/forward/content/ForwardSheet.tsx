@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
 import { errorMessage } from '#relay/errors.ts'
@@ -10,9 +9,9 @@ import { noteForwardedTo } from '../picker/recents.ts'
 import type { RecipientTarget } from '../picker/recipients.ts'
 import { useForwardRun } from '../picker/useForwardRun.ts'
 import { useRecipients } from '../picker/useRecipients.ts'
-import { ContentFiles } from './ContentFiles.ts'
 import type { ForwardPayload } from './payload.ts'
 import { sendContent, UploadError } from './sendContent.ts'
+import { useContentFiles } from './useContentFiles.ts'
 
 interface Props {
   ctl: MultiNodeController
@@ -28,7 +27,7 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
   const recipients = useRecipients(ctl)
   const sending = useForwardRun(ctl, recipients)
   const { busy, forwarding, isListed, setBusy } = sending
-  const [files] = useState(() => new ContentFiles(ctl, host, payload))
+  const files = useContentFiles(ctl, host, payload)
 
   const send = async (targets: readonly RecipientTarget[], note: string) => {
     sending.begin(targets)

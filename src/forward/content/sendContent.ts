@@ -6,7 +6,7 @@ import { countCodePoints } from '#shared/text/codePoints.ts'
 import { imRefOf } from '#shared/transcript/attachments/attachments.ts'
 import { missingAttachmentLines } from '#shared/transcript/attachments/missingAttachments.ts'
 import { readableMessageText } from '#shared/transcript/readableText.ts'
-import { privateSendPath } from '../chat/forwardToTargets.ts'
+import { isSomebodyElse, privateSendPath } from '../chat/forwardToTargets.ts'
 import type { Forwarding } from '../ledger/Forwarding.ts'
 import {
   type AiAddress,
@@ -46,7 +46,7 @@ export async function sendContent(
   targets: readonly RecipientTarget[],
   note: string,
 ): Promise<number> {
-  const content = await prepare(run)
+  const content = await prepare(run, targets.some(isSomebodyElse))
   for (const target of targets) {
     run.onBusy(`${tr('正在转给')} ${target.name}…`)
     run.forwarding.checkSignIn()
@@ -58,13 +58,13 @@ export async function sendContent(
   return targets.some(({ ai }) => !ai) ? content.paths.length : 0
 }
 
-async function prepare({ files, onBusy, payload }: Run): Promise<Content> {
+async function prepare({ files, onBusy, payload }: Run, isForPeople: boolean): Promise<Content> {
   const { plain, text } = payload
   const content = plain ? { text: text.trim(), files: [], quote: undefined } : readableMessageText(text)
   const upload = async () => {
-    const ids = [...(await files.attached(onBusy))]
+    const ids = [...(await files.attached(onBusy, isForPeople))]
     for (const { fileId, name } of content.files.flatMap((ref) => imRefOf(ref) ?? []))
-      ids.push(await files.forPeople(fileId, name))
+      ids.push(isForPeople ? await files.forPeople(fileId, name) : fileId)
     return ids
   }
   const fileIds = await upload().catch((error: Error) => {

@@ -5,7 +5,7 @@ import { relayServiceOf } from '#relay/http/relayService.ts'
 import { aiConsentStore } from '#shared/account/aiConsent.ts'
 import { ForwardLedger } from './ForwardLedger.ts'
 import { forwardTrouble } from './forwardReplies.ts'
-import { noteForward } from './missedForwards.ts'
+import { missedForwards } from './missedForwards.ts'
 import { noteForOthers } from './noteForOthers.ts'
 
 interface Part {
@@ -20,7 +20,7 @@ interface Part {
 export class Forwarding {
   readonly #ledger: ForwardLedger
   readonly #answers = new Map<boolean, Promise<boolean>>()
-  #note: ReturnType<typeof noteForward> | undefined
+  #note: ReturnType<typeof missedForwards.begin> | undefined
 
   constructor(
     private readonly signIn: Pick<MessagingSignIn, 'ctl' | 'isCurrent' | 'me'>,
@@ -35,7 +35,7 @@ export class Forwarding {
    */
   begin(names: readonly string[]) {
     this.#answers.clear()
-    this.#note = noteForward(this.signIn.me, names)
+    this.#note = missedForwards.begin(this.signIn.me, names)
   }
 
   /** Somebody has got all of it. */

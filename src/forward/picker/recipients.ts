@@ -61,7 +61,7 @@ export interface RecipientInput {
   nameOfUser: (account: string) => string
   /** What tells somebody from others of the same name. */
   subtitleOf: (account: string) => string
-  /** The same of a group. */
+  /** What tells a group from others of the same name. */
   orgNameOf: (row: ImConversation) => string | undefined
   labels: Record<
     'agents' | 'assistants' | 'bots' | 'fileTransfer' | 'friends' | 'group' | 'offline' | 'recent',

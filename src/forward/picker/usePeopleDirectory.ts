@@ -24,7 +24,7 @@ interface Failed {
   kind: 'failed'
   reason: string
   retry: () => void
-  /** The same, with all that is in sight staying where it is. */
+  /** Tries again with all that is in sight staying where it is. */
   retryUnasked: () => void
 }
 

@@ -11,7 +11,7 @@ type Written = MailDraftText & Partial<Pick<MailDraft, 'id' | 'mayHaveLeft'>>
 
 interface View {
   draft: Written
-  busy: 'saving' | 'sending' | undefined
+  busy: 'saving' | 'sending' | 'deleting' | undefined
   note: string
   /** The note tells of something done, not of trouble. */
   isGood: boolean
@@ -85,6 +85,17 @@ export class MailBeingWritten extends Store<View> {
       else if (saved) this.change({ note: tr('草稿已保存'), isGood: true })
     })
 
+  /** Answers whether the saved draft is gone. */
+  readonly delete = async (): Promise<boolean> => {
+    const { id: draftId } = this.snapshot().draft
+    let isGone = false
+    await this.#alone('deleting', async (isWanted) => {
+      if (draftId) await this.backend.command('mail.draftDelete', { accountId: this.account.id, draftId })
+      isGone = isWanted()
+    })
+    return isGone
+  }
+
   /** Sends the mail as the user has confirmed it, at most once; answers whether it has left. */
   readonly send = async (confirm: (draft: MailDraft) => Promise<boolean>): Promise<boolean> => {
     let hasLeft = false
@@ -126,7 +137,7 @@ export class MailBeingWritten extends Store<View> {
   }
 
   /** Does one thing at a time: what is asked for meanwhile is a second tap. */
-  async #alone(busy: 'saving' | 'sending', act: (isWanted: () => boolean) => Promise<void>) {
+  async #alone(busy: View['busy'], act: (isWanted: () => boolean) => Promise<void>) {
     if (this.snapshot().busy) return
     const visit = this.#visit
     const isWanted = () => this.#visit === visit

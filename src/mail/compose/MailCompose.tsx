@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { FormFields } from '#ui/kit/FormFields.tsx'
+import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useBackQuestion, useLedAwayQuestion } from '#ui/layers/leaving.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -16,6 +17,8 @@ interface Props {
   onBack: () => void
   /** There is an answer to the sending, perhaps only after the page was left. */
   onSent: (hasLeft: boolean) => void
+  /** The saved draft is gone: nothing is left to go on with. */
+  onDeleted: () => void
 }
 
 /** What becomes of the text when its writer is led elsewhere. */
@@ -27,7 +30,7 @@ const consequences = {
 }
 
 /** The page on which a mail is written. */
-export function MailCompose({ mail, onBack, onSent }: Props) {
+export function MailCompose({ mail, onBack, onSent, onDeleted }: Props) {
   const tr = useTr()
   const { busy, draft, fate, isGood, isUnsaved, note } = useStore(mail)
   const confirm = useConfirm()
@@ -51,6 +54,10 @@ export function MailCompose({ mail, onBack, onSent }: Props) {
     )
     onSent(hasLeft)
   }
+  const deleteDraft = async () => {
+    const question = { title: tr('删除草稿'), message: tr('确定删除这封草稿？'), confirmText: tr('删除') }
+    if ((await confirm({ ...question, danger: true })) && (await mail.delete())) onDeleted()
+  }
   const address = {
     inputMode: 'email',
     autoCapitalize: 'none',
@@ -61,7 +68,21 @@ export function MailCompose({ mail, onBack, onSent }: Props) {
   return (
     <div className={styles.page}>
       <div className={styles.scroll}>
-        <MailPageHeader title={tr('写信')} back={tr('取消')} onBack={onBack} />
+        <MailPageHeader
+          title={tr('写信')}
+          back={tr('取消')}
+          onBack={onBack}
+          actions={
+            draft.id && (
+              <IconButton
+                icon="trash"
+                label={tr('删除草稿')}
+                disabled={busy !== undefined}
+                onClick={() => void deleteDraft()}
+              />
+            )
+          }
+        />
         <FormFields className={styles.form} waits={busy !== undefined}>
           <Line label={tr('收件人')}>
             {(id) => (

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import styles from './MailPageHeader.module.css'
@@ -9,11 +10,14 @@ interface Props {
   /** It leads to the page below; else it only closes this one. */
   returns?: boolean
   onBack: () => void
+  /** Buttons at the right end. */
+  actions?: ReactNode
 }
 
 /** The head of a mail that is read or written: the way back in words, the title in the middle. */
-export const MailPageHeader = ({ title, back, returns, onBack }: Props) => (
+export const MailPageHeader = ({ title, back, returns, onBack, actions }: Props) => (
   <PageHeader
+    actions={actions}
     leading={
       <button type="button" className={styles.back} data-returns={returns || undefined} onClick={onBack}>
         {returns && <Icon name="chevronLeft" size={26} />}

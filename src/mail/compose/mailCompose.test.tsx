@@ -23,7 +23,7 @@ test('who is led away from a mail is asked first, and hears what becomes of it',
   const leave = () => new Promise<boolean>((hear) => askBefore(away.all, hear))
   await render(
     <LeavingContext value={{ onBack: back.add, onLedAway: away.add }}>
-      <MailCompose mail={mail} onBack={() => {}} onSent={() => {}} />
+      <MailCompose mail={mail} onBack={() => {}} onSent={() => {}} onDeleted={() => {}} />
     </LeavingContext>,
   )
   expect(await leave()).toBe(true)
@@ -58,7 +58,7 @@ test('an answer begins above what it cites, and going back drops nothing without
   const leave = (questions: LeaveQuestions) => new Promise<boolean>((hear) => askBefore(questions.all, hear))
   await render(
     <LeavingContext value={{ onBack: back.add, onLedAway: away.add }}>
-      <MailCompose mail={mail} onBack={() => {}} onSent={() => {}} />
+      <MailCompose mail={mail} onBack={() => {}} onSent={() => {}} onDeleted={() => {}} />
     </LeavingContext>,
   )
   await expect.element(page.getByText('附件不会一起发送: 菜单.pdf')).toBeVisible()
@@ -102,7 +102,7 @@ test('who goes back while a mail is being sent is asked first, until there is an
   const leave = () => new Promise<boolean>((hear) => askBefore(back.all, hear))
   await render(
     <LeavingContext value={{ onBack: back.add, onLedAway: away.add }}>
-      <MailCompose mail={mail} onBack={() => {}} onSent={() => {}} />
+      <MailCompose mail={mail} onBack={() => {}} onSent={() => {}} onDeleted={() => {}} />
     </LeavingContext>,
   )
   await page.getByLabelText('收件人').fill('ann@b.cn')

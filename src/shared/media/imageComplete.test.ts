@@ -3,6 +3,7 @@ import { isImageComplete } from './imageComplete.ts'
 
 const text = (value: string) => [...value].map((character) => character.charCodeAt(0))
 const scan = [0xff, 0xda, 0, 2, 1, 2, 3]
+const wholePng = [0x89, ...text('PNG'), 1, 0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82]
 const riff = (size: number, length: number) => [...text('RIFF'), size, 0, 0, 0, ...Array(length - 8).fill(1)]
 
 test.each<[string, number[], string, boolean | undefined]>([
@@ -12,9 +13,11 @@ test.each<[string, number[], string, boolean | undefined]>([
   ['a JPEG cut in a segment', [0xff, 0xd8, 0xff, 0xe1, 0], '', false],
   ['a broken JPEG', [0xff, 0xd8, 1, 2, 3], '', undefined],
   ['something else named so', [1, 2], 'a.JPG', undefined],
-  ['a whole PNG', [0x89, ...text('PNG'), 1, 0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82], '', true],
+  ['a whole PNG', wholePng, '', true],
+  ['a PNG with more behind its end', [...wholePng, 0, 1], '', true],
   ['a PNG cut off', [0x89, ...text('PNG'), 1, 0x49, 0x45, 0x4e, 0x44], '', false],
   ['a whole GIF', [...text('GIF89a'), 0x3b], '', true],
+  ['a GIF with a zero behind its end', [...text('GIF89a'), 0x3b, 0], '', true],
   ['a GIF cut off', [...text('GIF89a'), 0], '', false],
   ['a whole WebP', riff(8, 16), '', true],
   ['a WebP cut off', riff(9, 16), '', false],

@@ -3,11 +3,15 @@ const heifBrands = ['heic', 'heix', 'hevc', 'hevx', 'heim', 'heis', 'mif1', 'msf
 const ascii = (bytes: Uint8Array, from: number, to: number) =>
   String.fromCharCode(...bytes.subarray(from, to))
 
-const endsWith = (bytes: Uint8Array, ending: readonly number[]) =>
-  bytes.length >= ending.length &&
-  ending.every((byte, at) => bytes[bytes.length - ending.length + at] === byte)
-
 const pngEnd = [0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82]
+const jpegEnd = [0xff, 0xd9]
+
+/** Some programs write more behind a picture's end. */
+function hasEnd(bytes: Uint8Array, ending: readonly number[], start = 0) {
+  for (let at = bytes.length - ending.length; at >= start; at--)
+    if (ending.every((byte, index) => bytes[at + index] === byte)) return true
+  return false
+}
 
 /** Whether these are the first bytes of a picture as many phones take it, and few programs read it. */
 export const isHeif = (bytes: Uint8Array) =>
@@ -19,8 +23,8 @@ export function isImageComplete(bytes: Uint8Array, name = ''): boolean | undefin
   if (isHeif(bytes)) return undefined
   if (bytes[0] === 0xff && bytes[1] === 0xd8) return isJpegComplete(bytes)
   if (/\.jpe?g$/i.test(name)) return bytes.length >= 2 ? undefined : false
-  if (bytes[0] === 0x89 && ascii(bytes, 1, 4) === 'PNG') return endsWith(bytes, pngEnd)
-  if (ascii(bytes, 0, 3) === 'GIF') return bytes.at(-1) === 0x3b
+  if (bytes[0] === 0x89 && ascii(bytes, 1, 4) === 'PNG') return hasEnd(bytes, pngEnd)
+  if (ascii(bytes, 0, 3) === 'GIF') return bytes.findLast((byte) => byte !== 0) === 0x3b
   if (ascii(bytes, 0, 4) !== 'RIFF') return undefined
   if (bytes.length < 12) return false
   const size = new DataView(bytes.buffer, bytes.byteOffset).getUint32(4, true)
@@ -29,11 +33,7 @@ export function isImageComplete(bytes: Uint8Array, name = ''): boolean | undefin
 
 function isJpegComplete(bytes: Uint8Array) {
   const start = pictureStart(bytes)
-  if (typeof start !== 'number') return start
-  for (let at = bytes.length - 2; at >= start; at--) {
-    if (bytes[at] === 0xff && bytes[at + 1] === 0xd9) return true
-  }
-  return false
+  return typeof start === 'number' ? hasEnd(bytes, jpegEnd, start) : start
 }
 
 /** Where the picture itself begins, behind the segments that describe it. */

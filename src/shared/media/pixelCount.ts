@@ -10,7 +10,7 @@ const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer())
 
 export const isHugePicture = (bytes: Uint8Array) => (pixelCount(bytes) ?? 0) > mostPixels
 
-/** The same for a file; as a rule its first bytes tell. */
+/** Whether a file is a huge picture; as a rule its first bytes tell. */
 export async function isHugePictureFile(file: Blob) {
   const start = await bytesOf(file.slice(0, firstBytes))
   return isHugePicture(pixelCount(start) === undefined ? await bytesOf(file) : start)

@@ -22,7 +22,7 @@ export class Reload {
     return this.#running
   }
 
-  /** The same, without waiting for the run under way. */
+  /** Begins anew without waiting for the run under way. */
   restart = () => {
     this.#turn.abort()
     return this.refresh()

@@ -19,3 +19,18 @@ test('of two things told shortly after each other a late list brings both, and t
   await clock.advance(60_000)
   expect(load).not.toHaveBeenCalled()
 })
+
+test('what the user has changed meanwhile isn’t taken for the news', async () => {
+  const clock = new ManualClock()
+  const start = clock.now()
+  let shown: readonly string[] = []
+  const isThere = () => clock.now() - start >= 3000
+  const load = async () => {
+    if (isThere() && !shown.includes('theirs')) shown = [...shown, 'theirs']
+  }
+  const list = new LateList(clock, load, () => shown)
+  shown = ['mine']
+  list.hear(true)
+  await clock.advance(10_000)
+  expect(shown).toEqual(['mine', 'theirs'])
+})

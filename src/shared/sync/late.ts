@@ -24,12 +24,12 @@ export class LateList {
     shown: () => unknown,
     private readonly looksMs = usualLooksMs,
   ) {
-    let known = shown()
     this.#look = calmly(clock, async () => {
       const askedAt = clock.now()
+      // The user may have changed it since the last look.
+      const before = shown()
       await load()
-      const isNew = shown() !== known
-      known = shown()
+      const isNew = shown() !== before
       // From a list that was late once, something new may be what an earlier event told.
       if (isNew && !this.isLate && this.#eventAt <= askedAt) this.#isAwaited = false
       this.#lookLater()

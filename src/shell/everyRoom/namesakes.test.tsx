@@ -1,4 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { CloudDriveScreen } from '#drive/screen/CloudDriveScreen.tsx'
 import { ForwardSheet } from '#forward/content/ForwardSheet.tsx'
 import { messagingFor } from '#im/data/Messaging.ts'
 import { MobileIM } from '#im/MobileIM.tsx'
@@ -53,6 +55,11 @@ const forward: Opens =
   ({ ctl }) =>
   (close) => <ForwardSheet ctl={ctl} payload={{ origin: '', text: '方案' }} onClose={close} />
 
+const drive: Opens = async ({ ctl, order }) => {
+  await order('busyDrive')
+  return () => <CloudDriveScreen ctl={ctl} onBack={nothing} />
+}
+
 const hub: Opens =
   ({ ctl }) =>
   () => <WorkbenchHubPage ctl={ctl} onBack={nothing} />
@@ -99,6 +106,7 @@ const places: Record<string, Place> = {
   },
   'to whom something is forwarded': { ...people, open: forward, steps: [search('王伟')] },
   'to which group something is forwarded': { ...groups, open: forward, steps: [search('周会')] },
+  'into which group a file goes': { ...groups, open: drive, steps: [/^宝石山/, '分享到群文件'] },
   'what is set for a group': { open: chats, steps: toSettings, name: '群类型', told: ['云杉连锁'] },
   'all members of a group': { ...people, open: chats, steps: [...toSettings, /^查看全部成员/] },
   'the question whether somebody gets a group': {
@@ -146,6 +154,12 @@ const places: Record<string, Place> = {
     open: firm('att'),
     steps: ['团队统计'],
   },
+  'who has how much leave': {
+    ...people,
+    told: ['staff3', 'staff4', 'staff5'],
+    open: firm('att'),
+    steps: ['设置'],
+  },
   'who may see a moment': {
     ...people,
     open: chats,
@@ -174,6 +188,17 @@ function readWith(name: string) {
     return around.textContent
   })
 }
+
+// Before what stays open there.
+test.each([
+  ['a person', /^王伟.*客服部/, '王伟 (客服部 · 顾问)'],
+  ['a group', /^周会.*南山咨询/, '周会 (南山咨询)'],
+])('what is done to the chat with %s says which it is', async (_, row, name) => {
+  const { unmount } = await show(await chats(here))
+  await page.getByRole('button', { name: row }).click({ button: 'right' })
+  await expect.element(page.getByRole('menu', { name, exact: true })).toBeVisible()
+  await unmount()
+})
 
 test.each(Object.entries(places))('%s tells namesakes apart', async (_, { name, open, steps, told }) => {
   const { unmount } = await show(await open(here))

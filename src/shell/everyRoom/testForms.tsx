@@ -121,7 +121,7 @@ export const forms: Record<string, Form> = {
       const draft = { to: 'ann@b.cn', cc: '', subject: '', body: '七点见。' }
       const backend = { command: () => done(line, { draft: { id: 'd', ...draft } }), cancel: nothing }
       const mail = new MailBeingWritten({ id: 'a', email: 'a@b.cn' }, backend as never, draft)
-      return () => <MailCompose mail={mail} onBack={nothing} onSent={nothing} />
+      return () => <MailCompose mail={mail} onBack={nothing} onSent={nothing} onDeleted={nothing} />
     },
     press: '保存草稿',
   },

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ManualClock } from '#platform/manualClock.ts'
 import { getKeyboardState } from '../keyboard.ts'
@@ -90,6 +91,22 @@ test('who turns or unfolds the phone while typing stays in the field, until the 
   expect(document.activeElement).toBe(field)
   viewport.resize(200)
   expect(getKeyboardState().open).toBe(true)
+  viewport.resize(0)
+  expect(document.activeElement).toBe(document.body)
+})
+
+test('who looks at something else while typing is still in the field afterwards, until the keyboard is put away', async () => {
+  const viewport = fakeViewport()
+  undo.push(trackKeyboardViewport(viewport))
+  const screen = await render(<input aria-label="群名" />)
+  const field = screen.getByLabelText('群名').element() as HTMLInputElement
+  field.focus()
+  viewport.resize(300)
+  window.dispatchEvent(new Event('blur'))
+  viewport.resize(0)
+  expect(document.activeElement).toBe(field)
+  await userEvent.click(field)
+  viewport.resize(300)
   viewport.resize(0)
   expect(document.activeElement).toBe(document.body)
 })

@@ -47,6 +47,8 @@ export function trackKeyboardViewport(
   let tracked = nothingTracked(keyboardHeights)
   let scheduled: (() => void)[] = []
   let cancelSettling = () => {}
+  /** The phone was put away, or shows something else, and its keyboard with it: nobody has left the field. */
+  let isPutAway = false
 
   function publish(next: typeof tracked) {
     tracked = next
@@ -60,7 +62,8 @@ export function trackKeyboardViewport(
     cancelSettling()
     if (scrollToTop) window.scrollTo(0, 0)
     // A phone that is turned or unfolded shows another height, too, and somebody types on.
-    if (next.width === last.width) blurOnKeyboardClose(last.open, next.open, document.activeElement)
+    if (next.width === last.width && !isPutAway)
+      blurOnKeyboardClose(last.open, next.open, document.activeElement)
     root.classList.toggle('kb-up', next.open)
     if (next.cover !== last.cover) root.style.setProperty('--kb', `${next.cover}px`)
     if (unsettled) cancelSettling = clock.after(settlingMs, () => publish(settle(tracked)))
@@ -90,6 +93,16 @@ export function trackKeyboardViewport(
   window.addEventListener('scroll', update, { signal, passive: true })
   window.addEventListener('focusin', focusChanged, { signal })
   window.addEventListener('focusout', focusChanged, { signal })
+  const putAway = () => {
+    isPutAway = true
+  }
+  const usedAgain = () => {
+    isPutAway = false
+  }
+  window.addEventListener('blur', putAway, { signal })
+  // The page may hear that the keyboard has gone only when somebody is back.
+  for (const name of ['pointerdown', 'input'])
+    window.addEventListener(name, usedAgain, { signal, capture: true, passive: true })
   const unsubscribe = subscribeIpadKeyboard(update)
   update()
 

@@ -2,6 +2,7 @@ import { stateOf } from '../../../core/stateOf.ts'
 import type { World } from '../../../core/world.ts'
 import type { ApprovalType } from '../approvalTypes.ts'
 import { type Organisation, organisationsIn, tellOffice } from '../state.ts'
+import { fenOf } from './computed.ts'
 
 interface StepEntry {
   stepNo: number
@@ -165,9 +166,12 @@ export class Approvals {
 
   /** In yuan; null where no amount was filed. */
   remaining(approval: Approval) {
-    const amount = Number(approval.form.amount ?? approval.form.total ?? Number.NaN)
-    if (!Number.isFinite(amount)) return null
-    return this.drawnOn(approval).reduce((left, { allocated }) => left - (allocated ?? 0), amount)
+    const amount = fenOf(approval.form.amount ?? approval.form.total ?? Number.NaN)
+    return Number.isFinite(amount) ? (amount - fenOf(this.reimbursed(approval))) / 100 : null
+  }
+
+  reimbursed(approval: Approval) {
+    return this.drawnOn(approval).reduce((sum, { allocated }) => sum + fenOf(allocated), 0) / 100
   }
 
   tell(event: 'todo' | 'update', { id }: Approval, to: readonly string[]) {

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Sandbox, startSandbox } from '../../../server.ts'
 import { TestPhone } from '../../../testPhone.ts'
+import { approvalIn } from './Approvals.ts'
+import { withComputed } from './computed.ts'
 
 let sandbox: Sandbox
 type Phone = Awaited<ReturnType<typeof TestPhone.connect>>
@@ -50,9 +52,51 @@ test('a claim is computed, reaches whoever decides and can be drawn on once appr
   const linkable = async () => (await emma.ask('GET', `/app/oa/approvals/linkable?${query}`)).body.approvals
   expect(await linkable()).toContainEqual({ id, sn: filed.body.sn, title: '上海', remaining: 100.3 })
   const form = { payee: '云杉', amount: '100.3', claims: [id], contract: [] }
-  await emma.ask('POST', '/app/oa/approvals', { org, type: payment, form })
+  for (const amount of ['50.1', '50.2'])
+    await emma.ask('POST', '/app/oa/approvals', { org, type: payment, form: { ...form, amount } })
   expect((await linkable()).map((row: Row) => row.id)).not.toContain(id)
+  const again = await emma.ask('POST', '/app/oa/approvals', { org, type: payment, form })
+  expect(again).toMatchObject({ status: 409, body: { error: expect.stringContaining(filed.body.sn) } })
   expect(faults()).toBe(0)
+})
+
+const computed = (key: string, formula: object) => ({
+  key,
+  label: key,
+  kind: 'computed',
+  required: false,
+  formula,
+})
+
+test.each([
+  [0, '人民币零元整'],
+  ['10.5', '人民币壹拾元伍角'],
+  ['20005', '人民币贰万零伍元整'],
+  ['100000', '人民币壹拾万元整'],
+  ['10005000', '人民币壹仟万伍仟元整'],
+  ['100010000', '人民币壹亿零壹万元整'],
+  ['-1000000.01', '人民币负壹佰万元零壹分'],
+  ['', ''],
+])('%j in capitals is "%s"', (amount, text) => {
+  const fields = [computed('capitals', { op: 'amount_uppercase', source: 'amount' })]
+  const amounts = { key: 'amount', label: '', kind: 'number', required: true }
+  expect(withComputed([...fields, amounts], { amount }).capitals).toBe(text)
+})
+
+test.each([
+  ['a day with a break', '2026-06-11T09:00', '2026-06-11T18:00', 480],
+  ['two days', '2026-06-11T09:00', '2026-06-12T18:00', 1860],
+  ['days alone', '2026-06-11', '2026-06-12', 1380],
+  ['nothing yet', '', '2026-06-12T18:00', ''],
+])('%s is as long as the form says', (_, start, end, length) => {
+  const rest = { breakStart: '12:00', breakEnd: '13:00' }
+  const field = (key: string) => ({ key, label: key, kind: 'datetime', required: true })
+  const fields = [
+    field('start'),
+    field('end'),
+    computed('length', { op: 'duration_minutes', start: 'start', end: 'end', ...rest }),
+  ]
+  expect(withComputed(fields, { start, end }).length).toBe(length)
 })
 
 test.each([
@@ -97,4 +141,20 @@ test('a kind is designed, tried out and taken out of use by admins only', async 
   await demo.ask('DELETE', `/app/oa/types/${id}`)
   expect(await typeCalled('采购申请')).toBeUndefined()
   expect(faults()).toBe(0)
+})
+
+test('leave that was given is gone from what is left of it', async () => {
+  const quotas = `/app/oa/orgs/${org}/leave-quota?unit=hours&who=me&scope=current`
+  const left = async () =>
+    (await emma.ask('GET', quotas)).body.quotas.find((quota: Row) => quota.kind === '年假').leftHours
+  const before = await left()
+  const day = `${(await emma.ask('GET', quotas)).body.year}-06-11`
+  const form = { kind: '年假', start: `${day}T09:00`, end: `${day}T12:00`, reason: '' }
+  const { id } = (
+    await emma.ask('POST', '/app/oa/approvals', { org, type: (await typeCalled('请假')).id, form })
+  ).body
+  expect(await left()).toBe(before)
+  const approvals = approvalIn(sandbox.world, id)!
+  approvals.approvals.finish(approvals.approval, 'approved')
+  expect(await left()).toBe(before - 3)
 })

@@ -16,7 +16,7 @@ import type { ApprovalType, FormField } from '../approvalTypes.ts'
 import { organisationsIn } from '../state.ts'
 import { inOffice } from '../visit.ts'
 import { type Approval, type Approvals, approvalsOf } from './Approvals.ts'
-import { withComputed } from './computed.ts'
+import { fenOf, withComputed } from './computed.ts'
 import { resolveFlow } from './flow.ts'
 
 const pageSize = 10
@@ -101,15 +101,23 @@ const isLinkable = (approvals: Approvals, approval: Approval) => {
 }
 
 /** What each linked approval gives to the amount that is asked for. */
-function allocate(approvals: Approvals, type: ApprovalType, form: Record<string, unknown>) {
+function allocate(
+  approvals: Approvals,
+  type: ApprovalType,
+  form: Record<string, unknown>,
+  say: (zh: string, en: string) => string,
+) {
   let wanted = Number(form.amount ?? Number.NaN)
   const linked = type.fields
     .filter(({ kind }) => kind === 'link')
     .flatMap(({ key, linkType }) =>
       ((form[key] ?? []) as string[]).map((id) => {
         const approval = approvals.find(id)
-        if (approval?.type.id !== linkType || !approval || !isLinkable(approvals, approval))
-          throw new ShapeError(`${id} can't be linked`)
+        if (approval?.type.id !== linkType || !approval) throw new ShapeError(`${id} can't be linked`)
+        const name = `「${approval.sn} ${titleOf(approval)}」`
+        // Somebody else may have used it up since it was chosen.
+        if (!isLinkable(approvals, approval))
+          throw new Decline(409, say(`${name}已不能关联`, `${name} can no longer be linked`))
         return approval
       }),
     )
@@ -117,7 +125,7 @@ function allocate(approvals: Approvals, type: ApprovalType, form: Record<string,
     const remaining = approvals.remaining(approval)
     if (remaining === null || Number.isNaN(wanted)) return { id: approval.id, allocated: null }
     const allocated = Math.min(remaining, wanted)
-    wanted -= allocated
+    wanted = (fenOf(wanted) - fenOf(allocated)) / 100
     return { id: approval.id, allocated }
   })
 }
@@ -144,7 +152,7 @@ export const filingEndpoints: Endpoints = {
       if (body.approvers?.includes(me.username)) throw new ShapeError('nobody decides about their own')
       const filed = { initiator: me.username, form }
       const approvals = approvalsOf(world, organisation)
-      const links = allocate(approvals, type, form)
+      const links = allocate(approvals, type, form, say)
       const steps = body.approvers?.map((name) => ({ approvers: [name], mode: 'all' as const }))
       const flow = resolveFlow(organisation, type, filed)
       const approval = approvals.file({

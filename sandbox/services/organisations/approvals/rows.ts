@@ -79,7 +79,7 @@ export function approvalRow(reader: Reader, approval: Approval) {
     })),
     ...(isBudget && {
       reimbursementEligible: true,
-      reimbursed: drawn.reduce((sum, { allocated }) => sum + (allocated ?? 0), 0),
+      reimbursed: approvals.reimbursed(approval),
       remaining: approvals.remaining(approval),
       reimbursements: drawn.map(({ approval: other, allocated }) => linkRow(other, allocated)),
     }),

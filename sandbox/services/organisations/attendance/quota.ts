@@ -2,6 +2,7 @@ import { Decline, type Endpoints, signedIn } from '../../../core/endpoint.ts'
 import { count, number, object, oneOf, optional, ShapeError, text, trimmed } from '../../../core/shape.ts'
 import { stateOf } from '../../../core/stateOf.ts'
 import type { World } from '../../../core/world.ts'
+import { approvalsOf } from '../approvals/Approvals.ts'
 import { type Organisation, tellOffice } from '../state.ts'
 import { adminOffice, officeOf } from '../visit.ts'
 import { workingDayOf } from './workingDay.ts'
@@ -39,6 +40,19 @@ function quotasOf(world: World, organisation: Organisation) {
   return quotas
 }
 
+/** What was taken before the app's approvals, and the leave that they have given this year. */
+function usedHours(world: World, organisation: Organisation, { kind, usedHours, who }: Quota) {
+  const given = approvalsOf(world, organisation).all.filter(
+    ({ form, initiator, status, type }) =>
+      type.name === '请假' &&
+      status === 'approved' &&
+      initiator === who.username &&
+      form.kind === kind &&
+      String(form.start).startsWith(String(yearAt(world))),
+  )
+  return given.reduce((sum, { form }) => sum + Number(form.length) / 60, usedHours)
+}
+
 const yearAt = (world: World) => Number(workingDayOf(world.clock.now()).slice(0, 4))
 
 export const quotaEndpoints: Endpoints = {
@@ -63,7 +77,10 @@ export const quotaEndpoints: Endpoints = {
       return {
         unit: 'hours',
         year: yearAt(visit.world),
-        quotas: seen.map((row) => ({ ...row, unit: 'hours', leftHours: row.totalHours - row.usedHours })),
+        quotas: seen.map((row) => {
+          const used = usedHours(visit.world, organisation, row)
+          return { ...row, unit: 'hours', usedHours: used, leftHours: row.totalHours - used }
+        }),
         display: { hoursPerDay, canManage: isAdmin },
       }
     },
@@ -92,7 +109,7 @@ export const quotaEndpoints: Endpoints = {
       const known = rows.find((row) => row.memberId === id && row.kind === kind)
       if (hours === -1) {
         if (!known) throw new Decline(404, visit.say('没有这条额度', 'No such allowance'))
-        if (username && known.usedHours > 0)
+        if (username && usedHours(visit.world, organisation, known) > 0)
           throw new Decline(409, visit.say('额度已使用，不能删除', 'This allowance has been used'))
         rows.splice(rows.indexOf(known), 1)
       } else if (known) known.totalHours = hours

@@ -22,7 +22,7 @@ export function draftTile({ image }: DraftAttachment): AttachmentTileItem {
   return tile
 }
 
-/** The same for a file or a video. */
+/** How the composer shows a file or a video that goes along. */
 export const fileTile = (file: PendingFileEntry): AttachmentTileItem => ({
   key: file.id,
   kind: file.isVideo ? 'video' : 'file',

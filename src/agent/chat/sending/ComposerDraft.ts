@@ -27,7 +27,7 @@ export interface DraftView {
   departure?: Departure
   /** The phone refuses to store the text, so it lasts only as long as the page. */
   isUnsafe?: boolean
-  /** The same for the pictures. */
+  /** The phone refuses to store the pictures, so they last only as long as the page. */
   areImagesUnsafe?: boolean
 }
 
@@ -122,7 +122,7 @@ export class ComposerDraft extends Store<DraftView> {
     this.files?.othersTook(marks)
   }
 
-  /** The same for its pictures. */
+  /** Goes on with the pictures that were there when the conversation was last open. */
   loadImages() {
     const loading = this.images.load()
     this.expectPictures(loading.then(() => true))

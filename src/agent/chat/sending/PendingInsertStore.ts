@@ -184,10 +184,8 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     this.#order = this.#order.filter((other) => other !== id)
     this.notes.remove([id])
     this.#remove(id)
-    void this.#inTurn(async () => {
-      if ((await this.#read()) && this.#holds(id))
-        await this.#write((stored) => stored.filter((entry) => entry.id !== id))
-    })
+    // In one go: another window that reads it right after this one is done mustn't find the message.
+    void this.#inTurn(() => this.#write((stored) => stored.filter((entry) => entry.id !== id)))
   }
 
   /** Retires what the transcript shows as read; `find` knows a message there. */

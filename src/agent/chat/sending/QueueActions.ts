@@ -110,7 +110,7 @@ export class QueueActions {
     else this.#drainLocal()
   }
 
-  /** The same for one that waits on the computer. The answer may come when another turn runs. */
+  /** Stops the present turn for a message that waits on the computer. The answer may come when another turn runs. */
   async promote(id: string) {
     const { run, localQueue, hostQueue, notices, stop, news } = this.parts
     const { running, runId } = run

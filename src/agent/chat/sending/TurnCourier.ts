@@ -18,8 +18,9 @@ import { inputOfEntry, messageOf } from './userInput.ts'
 
 const storageMs = 1500
 const silenceMs = 5000
+const dayMs = 24 * 3_600_000
 /** What has waited for longer may not be wanted any more. A computer may well be off over the weekend. */
-const timelyMs = 3 * 24 * 3_600_000
+const timelyMs = 3 * dayMs
 
 interface TurnCourierParts {
   binding: ConversationBinding
@@ -89,8 +90,8 @@ export class TurnCourier {
     const stopWaiting = clock.after(silenceMs, () => binding.checkLink())
     const mayBeThere = sent.wasTried || sent.state !== 'unknown'
     let isDone = mayBeThere ? await this.#settle(sent) : undefined
-    if (isDone === undefined && this.#isOutdated(sent)) {
-      this.#handBack(sent)
+    if (isDone === undefined && this.#hasWaitedFor(timelyMs, sent)) {
+      this.#handBack(sent, (later) => this.#hasWaitedFor(dayMs, later))
       isDone = true
     }
     if (isDone === undefined) {
@@ -103,8 +104,8 @@ export class TurnCourier {
   }
 
   /** A clock that was put right meanwhile says nothing about its age. */
-  #isOutdated({ at }: PendingUserMessage) {
-    return at !== undefined && Math.abs(this.parts.clock.now() - at) > timelyMs
+  #hasWaitedFor(ms: number, { at }: PendingUserMessage) {
+    return at !== undefined && Math.abs(this.parts.clock.now() - at) > ms
   }
 
   /** Settles what became of a message that left before; nothing when it has to leave once more. */
@@ -135,7 +136,7 @@ export class TurnCourier {
     const { history, transcript, pending, returns } = this.parts
     const { id } = message
     if (pending.isElsewhere(id)) return
-    if (!history.sent.isMissingIn(transcript.window.messages, message)) pending.retire(id)
+    if (!history.sent.isMissingIn(transcript.window, message)) pending.retire(id)
     else if (returns(id)) pending.take(id)
   }
 
@@ -209,9 +210,9 @@ export class TurnCourier {
   }
 
   /** Nobody but the user can tell whether the message is still wanted. What was sent behind it mustn't arrive without it. */
-  #handBack(entry: PendingUserMessage) {
+  #handBack(entry: PendingUserMessage, belongs: (later: PendingUserMessage) => boolean = () => true) {
     const { pending, localQueue } = this.parts
-    for (const message of [entry, ...this.#behind(entry)]) {
+    for (const message of [entry, ...this.#behind(entry).filter(belongs)]) {
       localQueue.setAside(message.id, inputOfEntry(message))
       pending.retire(message.id)
     }

@@ -46,7 +46,7 @@ test.each([
 
 test.each([
   ['a weekend', 70, false],
-  ['a holiday', 75, true],
+  ['a holiday', 71.6, true],
 ])('orders to a computer that was off for %s leave by themselves, or ask', async (_, hours, asks) => {
   const phone = new TestPhone()
   const { computer, clock } = phone
@@ -59,15 +59,20 @@ test.each([
   earlier.close()
   await clock.advance(hours * 3_600_000)
   const chat = await phone.open()
+  say(chat, 'back again')
+  await clock.advance(600_000)
   computer.setOnline(true)
   await clock.advance(3000)
   const waiting = () => chat.localQueue.snapshot().entries.map(({ isAside, text }) => isAside && text)
-  const all = ['one', 'two']
-  expect([[...arrived(computer), ...begun(computer)], waiting()]).toEqual(asks ? [[], all] : [all, []])
+  const gone = () => [...arrived(computer), ...begun(computer)]
+  const old = ['one', 'two']
+  expect([gone(), waiting()]).toEqual(asks ? [['back again'], old] : [[...old, 'back again'], []])
   if (!asks) return
+  computer.runs.at(-1)?.end()
+  await clock.advance(3000)
   await chat.runQueuedNow(chat.localQueue.snapshot().entries[0]!.id)
   await clock.advance(100)
-  expect([begun(computer), waiting()]).toEqual([['one'], ['two']])
+  expect([gone(), waiting()]).toEqual([['back again', 'one'], ['two']])
 })
 
 test('what is written right after a start stays behind what was sent before it', async () => {

@@ -156,12 +156,13 @@ test('what another process keeps the computer from storing comes back with the r
 })
 
 test.each([
-  ['', false],
-  [', and after a return', true],
-])('words that are stopped while the assistant still thinks come back%s', async (_, returns) => {
+  ['', 'earlier', false],
+  [', and after a return', 'earlier', true],
+  [', and after a return to a conversation that began with them', undefined, true],
+])('words that are stopped while the assistant still thinks come back%s', async (_, earlier, returns) => {
   const phone = new TestPhoneInUse({ ...plain, thinksMs: 20_000 })
   const { computer, clock, assistant } = phone
-  computer.write(said('m1', 'earlier'))
+  if (earlier) computer.write(said('m1', earlier))
   const window = phone.start()
   let chat = await window.show()
   chat.draft.write('hello')
@@ -175,7 +176,7 @@ test.each([
   }
   void chat.stop()
   await clock.advance(5000)
-  expect([chat.draft.snapshot().text, assistant.heard]).toEqual(['hello', ['earlier']])
+  expect([chat.draft.snapshot().text, ...assistant.heard]).toEqual(['hello', ...(earlier ? [earlier] : [])])
 })
 
 test('what was said before the history was read is not taken for the new message', async () => {

@@ -67,7 +67,7 @@ export const readImages = (value: unknown) =>
     isRecord(image) && image.type === 'image' ? (readPart(image) as ImagePart) : undefined,
   )
 
-/** The same without passwords of mailboxes, as everything that is stored. */
+/** What the user sends without passwords of mailboxes, as everything that is stored. */
 export function withoutCredentials<Input extends UserInput>(input: Input): Input {
   const { audio } = input
   const spoken = audio?.transcription?.status === 'completed' ? audio.transcription : undefined

@@ -36,7 +36,7 @@ export class HostCapabilities extends Store<CapabilitiesView> {
     return this.#images.isSupported
   }
 
-  /** The same as far as it is known already. */
+  /** Whether it takes images as they are, as far as that is known already. */
   get takesOriginals() {
     return this.#images?.isSupported
   }

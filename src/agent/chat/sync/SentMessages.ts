@@ -1,3 +1,4 @@
+import type { ChatWindow } from '#agent/mirror/transcriptWindow.ts'
 import { redactMailCredentials, stripMailCredentialMarkers } from '#shared/mail/credentialRedaction.ts'
 import { imagesOf, type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
 import type { PendingUserMessage } from '../model.ts'
@@ -28,9 +29,8 @@ export class SentMessages {
     const named = messages.find(isNamed)
     if (named || !sent.runId) return named
     const place = messages.findIndex(({ id }) => id === sent.after)
-    const wasEmpty = sent.after === undefined && sent.history !== undefined
     const isLater = ({ createdAt = 0 }: SessionMessage, at: number) =>
-      place < 0 ? wasEmpty || createdAt >= (sent.at ?? 0) - clockLeewayMs : at > place
+      place < 0 ? wasFirst(sent) || createdAt >= (sent.at ?? 0) - clockLeewayMs : at > place
     return messages.find((message, at) => {
       const { id, role, insertedMidRun, deliveryConsumed } = message
       // What joined a turn keeps its id, and pictures alone say too little of what bears a mark.
@@ -41,11 +41,12 @@ export class SentMessages {
   }
 
   /** Whether a message that began a turn surely isn't there: nobody else has said anything since. */
-  isMissingIn(messages: readonly SessionMessage[], sent: PendingUserMessage) {
+  isMissingIn({ messages, msgOffset }: ChatWindow, sent: PendingUserMessage) {
     const place = messages.findIndex(({ id }) => id === sent.after)
+    const reachesBack = place >= 0 || (wasFirst(sent) && msgOffset === 0)
     const mayBeIts = ({ id, role, runStop }: SessionMessage) =>
       role === 'user' && !runStop && !this.#owners.has(id)
-    return place >= 0 && !messages.slice(place + 1).some(mayBeIts)
+    return reachesBack && !messages.slice(place + 1).some(mayBeIts)
   }
 
   /** Whether a message says what this phone has sent, and isn't another one of it. */
@@ -58,6 +59,9 @@ export class SentMessages {
     return true
   }
 }
+
+/** Nothing stood in the conversation when the message left. */
+const wasFirst = ({ after, history }: PendingUserMessage) => after === undefined && history !== undefined
 
 /** Phone and computer each hide the passwords of mailboxes in their own way. */
 export const wordsOf = (text: string) =>

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { useOrgDirectory } from '#people/contacts/useContacts.ts'
+import { groupOrgName } from '#shared/im/groups.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -24,6 +26,7 @@ interface Props {
 export function GroupSheet({ close, drive, item }: Props) {
   const { actions, selection } = drive
   const tr = useTr()
+  const { orgs } = useOrgDirectory(drive.signIn.ctl)
   const [groups] = useState(drive.groups)
   const list = useStore(groups)
   useEffect(() => void groups.refresh(), [groups])
@@ -50,8 +53,15 @@ export function GroupSheet({ close, drive, item }: Props) {
         {found.length === 0 && <p className={styles.none}>{tr('没有匹配项')}</p>}
         {found.length > 0 && (
           <div ref={ignoreEarlyTaps} className={styles.well}>
-            {found.map(({ id, title }) => (
-              <Row key={id} icon="users" title={title} leads="nowhere" onClick={() => choose(id)} />
+            {found.map(({ id, orgId, title }) => (
+              <Row
+                key={id}
+                icon="users"
+                title={title}
+                note={groupOrgName(orgId, orgs)}
+                leads="nowhere"
+                onClick={() => choose(id)}
+              />
             ))}
           </div>
         )}

@@ -166,11 +166,17 @@ test.each([
   expect(wordsIn('word/document.xml')).toBe(`${drawn}1${drawn}`)
 })
 
-test('words that are crossed out twice don’t look valid', async () => {
-  const price = (on: string) => `<w:r><w:rPr><w:dstrike${on}/></w:rPr><w:t>100</w:t></w:r>`
-  const [text] = await textsOf(documentOf(`<w:p>${price('')}${price(' w:val="0"')}</w:p>`))
-  expect(text).toContain('<w:strike/></w:rPr><w:t>100')
-  expect(text).toContain('<w:strike w:val="0"/></w:rPr><w:t>100')
+test.each([
+  ['twice', '<w:dstrike/>', '<w:strike/>'],
+  ['once, and not twice', '<w:strike/><w:dstrike w:val="0"/>', '<w:strike/>'],
+  ['and not underlined', '<w:strike/><w:u w:val="none"/>', '<w:strike/>'],
+  ['no more, not even twice', '<w:dstrike w:val="0"/>', '<w:strike w:val="0"/>'],
+  ['no more', '<w:strike w:val="0"/><w:u w:val="single"/>', '<w:strike w:val="0"/><w:u w:val="single"/>'],
+])('a price that is crossed out %s reads so', async (_, look, drawn) => {
+  const price = (look: string) => `<w:p><w:r><w:rPr>${look}</w:rPr><w:t>100</w:t></w:r></w:p>`
+  const underlined = price('<w:u w:val="single"/>')
+  const [text] = await textsOf(documentOf(price(look) + underlined))
+  expect(text).toContain(price(drawn) + underlined)
 })
 
 test('pictures in a group stand by themselves', async () => {

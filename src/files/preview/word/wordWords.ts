@@ -66,6 +66,7 @@ export function withKnownWords(xml: string): string {
   let done = 0
   let small: SmallElement | undefined
   let font = ''
+  let isCrossedOut = false
   /** For each field around: whether its instructions are read, rather than what came of them. */
   const fields: boolean[] = []
   let order = ''
@@ -76,11 +77,20 @@ export function withKnownWords(xml: string): string {
   }
   const tagStart = () => xml.lastIndexOf('<', parser.position - 1)
 
+  /** Of all lines through and under words, only the last that is told of is drawn, be it none. */
+  const crossOut = ({ tag }: SmallElement, whole: string) => {
+    if (isCrossedOut) return ''
+    isCrossedOut = isOn(attributeOf(tag, 'val'))
+    return whole.replaceAll('dstrike', 'strike')
+  }
+
   /** What is written for each small element, which is handed over as it stands in the part too. */
   const instead: Readonly<Record<string, (element: SmallElement, whole: string) => string>> = {
     t: (_, whole) => (fields.includes(true) ? '' : withSymbols(whole, font)),
     lvlText: (_, whole) => withSymbols(whole, ''),
-    dstrike: (_, whole) => whole.replaceAll('dstrike', 'strike'),
+    strike: crossOut,
+    dstrike: crossOut,
+    u: (_, whole) => (isCrossedOut ? '' : whole),
     cr: () => '<br/>',
     ptab: () => '<tab/>',
     noBreakHyphen: () => textElement('-'),
@@ -118,6 +128,7 @@ export function withKnownWords(xml: string): string {
     } else if (name in instead) small = { tag, start: tagStart(), text: '', parts: [] }
     else if (wrappers.has(name)) write(tagStart(), '')
     else if (name === 'r') font = ''
+    else if (name === 'rPr') isCrossedOut = false
   })
   parser.on('text', (text) => {
     const part = small?.parts.at(-1)

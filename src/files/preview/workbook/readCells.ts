@@ -29,7 +29,7 @@ interface SheetCells {
   rows: ShownLines
   /** Pictures, charts and boxes lie over the cells. */
   isIllustrated: boolean
-  /** Some formula of the sheet has come to something other than 0. */
+  /** Some formula of the sheet has worked out a number other than 0 from its cells. */
   isCalculated: boolean
 }
 
@@ -37,6 +37,9 @@ const longestCell = 32_768
 
 /** The formula of a picture that stands in its cell; its value is the same once more. */
 const pictureFormula = /^(?:_xlfn\.)?DISPIMG\(/i
+
+/** Templates have today's date, and the numbers of their rows, before anything is calculated. */
+const readsCells = /^(?!ROW\b|COLUMN\b).*(?:[a-z]\$?\d|[:[])/i
 
 /** Adds to a text that ends up in a cell; a longer one is no text for people. */
 export function extended(text: string, more: string) {
@@ -67,7 +70,8 @@ export async function readCells(
   let cell: Cell | undefined
   let holdsValue = false
   let holdsFormula = false
-  let hasFormula = false
+  let isComputed = false
+  let isNumber = false
   let isPhonetic = false
 
   const isIn = (start: number, size: number, at = -1) => at >= start && at < start + size
@@ -86,7 +90,8 @@ export async function readCells(
             line = shown.rows.placeOf(row - 1)
           } else if (name === 'c') {
             column = attributes.r ? cellColumnIndex(attributes.r) : column + 1
-            hasFormula = false
+            isComputed = false
+            isNumber = !attributes.t || attributes.t === 'n'
             place = line === undefined ? undefined : shown.columns.placeOf(column)
             cell =
               isIn(offset, rows, line) && isIn(colOffset, cols, place)
@@ -94,7 +99,7 @@ export async function readCells(
                 : undefined
           } else if (name === 'rPh') isPhonetic = true
           else if (name === 'drawing') isIllustrated = true
-          else if (name === 'f') holdsFormula = hasFormula = true
+          else if (name === 'f') holdsFormula = true
           else if (name === 'v' || name === 't') holdsValue = !isPhonetic
         },
         text(text) {
@@ -103,7 +108,8 @@ export async function readCells(
             total.rows = Math.max(total.rows, line + 1)
             total.cols = Math.max(total.cols, place + 1)
           }
-          if (holdsValue && hasFormula && text !== '0') isCalculated = true
+          if (holdsFormula && readsCells.test(text)) isComputed = true
+          if (holdsValue && isComputed && isNumber && /[1-9]/.test(text)) isCalculated = true
           if (cell && holdsValue) cell.value = extended(cell.value, text)
           if (cell && holdsFormula) cell.formula = extended(cell.formula, text)
         },

@@ -70,6 +70,17 @@ test('a program that can’t calculate writes 0 for every sum, and says so', asy
   ])
 })
 
+test.each([
+  ['what a program in Java has left at 0.0', '', '0.0'],
+  ['the sums of a template that was filled in', '<calcPr fullCalcOnLoad="1"/>', '0'],
+])('%s reads as the formula', async (_, settings, zero) => {
+  const known = ['ROW(A1)', 'TODAY()'].map((formula) => `<c><f>${formula}</f><v>46022</v></c>`).join('')
+  const average = '<c t="e"><f>AVERAGE(C2:C3)</f><v>#DIV/0!</v></c>'
+  const sum = `<row><c t="n"><f>SUM(B2:B3)</f><v>${zero}</v></c></row>`
+  const { rows } = await read({ rows: `${sum}<row>${known}${average}</row>`, settings })
+  expect(rows[0]![0]).toBe('=SUM(B2:B3)')
+})
+
 test('some files count their days from 1904, name no cells, or put a prefix before each element', async () => {
   const rows = '<x:row><x:c s="1"><x:v>0</x:v></x:c><x:c><x:v>2</x:v></x:c></x:row>'
   const page = await read({ rows, styles, settings: '<workbookPr date1904="1"/>' })

@@ -60,10 +60,9 @@ export async function readXlsxPage(
     rows: Math.min(Math.max(0, total.rows - window.offset), page.rows),
     cols: Math.min(Math.max(0, total.cols - window.colOffset), page.cols),
   }
-  // Programs that do calculate ask for it once more, too.
-  const isUncalculated = workbook.isUncalculated && !isCalculated
-  const textOf = (cell: Cell | undefined) =>
-    cell ? cellText(cell, { ...workbook, isUncalculated }, strings) : ''
+  // Programs that do calculate ask for it once more, too. Those in Java write 0.0, and ask for nothing.
+  const uncalculated = isCalculated ? [] : workbook.isUncalculated ? ['0', '0.0'] : ['0.0']
+  const textOf = (cell: Cell | undefined) => (cell ? cellText(cell, workbook, strings, uncalculated) : '')
   return {
     sheetNames: workbook.sheets.map(({ name }) => name),
     sheet,
@@ -95,11 +94,15 @@ const plainText = (text: string) =>
     .replace(/_x([\da-f]{4})_/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)))
     .replace(/\r\n?/g, '\n')
 
-function cellText(cell: Cell, workbook: WorkbookParts, strings: Map<number, string>) {
+function cellText(
+  cell: Cell,
+  { date1904, formats, styles }: WorkbookParts,
+  strings: Map<number, string>,
+  uncalculated: readonly string[],
+) {
   const { formula, style, type, value } = cell
-  const { date1904, formats, isUncalculated, styles } = workbook
   if (type === 's') return isShared(cell) ? plainText(strings.get(Number(value)) ?? '') : ''
-  if (formula && type !== 'str' && (!value || (isUncalculated && value === '0'))) return `=${formula}`
+  if (formula && type !== 'str' && (!value || uncalculated.includes(value))) return `=${formula}`
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE'
   // So many digits are those of a card or an order. No number in here holds them.
   const isTooLong = /^-?\d{16,}$/.test(value)

@@ -96,7 +96,7 @@ export class KeptQueue {
     this.#owed = this.#owed.filter((one) => !owed.includes(one))
     this.#known = entries
     // Another window may still be without the database.
-    this.small.remove(apartKey(this.account))
+    if (apart === this.small.get(apartKey(this.account))) this.small.remove(apartKey(this.account))
     return entries
   }
 

@@ -8,12 +8,20 @@ import { sameJson } from '#shared/sameJson.ts'
 import type { Courier, Delivery, SendAck } from './Courier.ts'
 import type { KeptQueue, QueueEdit } from './KeptQueue.ts'
 import { hasWaitedToo, isOutdated } from './outdated.ts'
-import { isWaitingForFiles, type QueuedArgs, type SendQueueEntry, takeTurns } from './queuedMessages.ts'
+import {
+  isHeldBack,
+  isWaitingForFiles,
+  type QueuedArgs,
+  type SendQueueEntry,
+  takeTurns,
+} from './queuedMessages.ts'
 import type { SendingTime } from './SendingTime.ts'
 
 const sendQueueBackoffMs = [2000, 4000, 8000, 15_000, 30_000]
 /** After so long this window may have slept, and missed what another one has deleted. */
 const knownForMs = 1000
+/** A phone whose database didn't open may open it later. */
+const openAgainMs = 10_000
 
 interface SendQueueParts {
   kept: KeptQueue
@@ -60,6 +68,9 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   #isAskedAgain = false
   #pauses = 0
   #readAt = Number.NEGATIVE_INFINITY
+  /** Whether those of earlier runs are among the entries. */
+  #isWhole = false
+  #cancelReading = () => {}
   #cancelPause: (() => void) | undefined
   #dropAttempt: ((id: string) => void) | undefined
   /** No longer wanted, though the phone still has them for a moment. */
@@ -214,11 +225,13 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   /** Sees what other windows have done, takes over from those that are closed, and sends what can be sent. */
   refresh = async (): Promise<boolean> => {
-    const { isCurrent, kept } = this.parts
+    const { clock, isCurrent, kept } = this.parts
+    this.#cancelReading()
     try {
       const stored = await kept.read()
       if (!isCurrent()) return false
       this.#adopt(stored)
+      if (!this.#isWhole) this.#cancelReading = clock.after(openAgainMs, this.refresh)
       this.flush()
       return true
     } catch {
@@ -268,8 +281,11 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   /** Takes over what the phone has. */
   #adopt(stored: readonly SendQueueEntry[]) {
-    const { clock, onGone } = this.parts
+    const { clock, kept, onGone, time } = this.parts
     this.#readAt = clock.now()
+    // Those of earlier runs have all their time, however late the database opens.
+    if (!this.#isWhole && kept.isWhole) time.begin()
+    this.#isWhole = kept.isWhole
     const before = this.items()
     const deleted = stored.filter(({ deletedAt }) => deletedAt !== undefined)
     this.#deleted = new Set(deleted.map(({ clientId }) => clientId))
@@ -363,16 +379,22 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   }
 
   /**
-   * What can be sent now, in its order. A text waits for the files that were sent before it in its conversation, if they
-   * are on their way from here; a file waits for nothing.
+   * What can be sent now, in its order. A text may wait for the files that were sent before it in its conversation, if
+   * they are on their way from here; a file waits for nothing.
    */
   #due(): readonly SendQueueEntry[] {
     if (!this.parts.isCurrent()) return []
-    const waiting = new Set<string>()
+    const isUnderWay = (entry: SendQueueEntry) =>
+      isWaitingForFiles(entry) && this.isOwn(entry) && !this.isElsewhere(entry)
+    const files: SendQueueEntry[] = []
     return this.items().filter((entry) => {
-      const conv = this.parts.currentId(entry.convKey)
-      if (isWaitingForFiles(entry) && this.isOwn(entry) && !this.isElsewhere(entry)) waiting.add(conv)
-      return this.#isSendable(entry) && (entry.args.type === 'file' || !waiting.has(conv))
+      if (isUnderWay(entry)) files.push(entry)
+      if (!this.#isSendable(entry)) return false
+      if (entry.args.type === 'file') return true
+      return !isHeldBack(
+        entry,
+        files.filter((file) => this.#areTogether(file, entry)),
+      )
     })
   }
 

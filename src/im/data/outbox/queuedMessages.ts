@@ -45,7 +45,9 @@ export interface SendQueueEntry {
 /** What hasn't turned up until then never will. */
 const deletedForMs = 24 * 3_600_000
 
-/** It waits for its files, and texts after it wait as well. */
+const largeFileBytes = 10_000_000
+
+/** It waits for its files, and texts after it may wait as well. */
 export const isWaitingForFiles = ({ error, held }: SendQueueEntry) => held === true && error === undefined
 
 export function queuedRows({ args, clientId, localBody, queuedAt }: SendQueueEntry): readonly QueuedRow[] {
@@ -68,9 +70,25 @@ export const bringsFiles = (entry: SendQueueEntry) =>
 const isRecording = (entry: SendQueueEntry) =>
   !entry.args.privateRows && rowsWithLocalFiles(entry)[0]?.file.voice === true
 
-/** Whether the files of one message wait for those of another in the same conversation: recordings never do. */
+/** Whether the files of one message wait for those of another in the same conversation: recordings only for recordings. */
 export const takeTurns = (entry: SendQueueEntry, other: SendQueueEntry) =>
-  !isRecording(entry) && !isRecording(other)
+  isRecording(entry) === isRecording(other)
+
+/** On its way for minutes, and so is what waits for its turn behind it. */
+const isLarge = (entry: SendQueueEntry) =>
+  !entry.args.privateRows && rowsWithLocalFiles(entry).some(({ file }) => file.size > largeFileBytes)
+
+/**
+ * Whether words wait for these files, which were sent before them in their conversation. For a large one only those do
+ * that were sent with it; an assistant gets everything in its order, for it answers at once.
+ */
+export function isHeldBack(words: SendQueueEntry, files: readonly SendQueueEntry[]) {
+  const large = files.filter(isLarge)
+  return files.some((file, at) => {
+    const isSlow = large.some((other) => files.indexOf(other) <= at && takeTurns(file, other))
+    return !isSlow || file.queuedAt === words.queuedAt
+  })
+}
 
 /** Names the files that the relay has got. With the last of them the message is ready to be sent. */
 export function withFiles({ held: _, ...entry }: SendQueueEntry): SendQueueEntry {

@@ -339,6 +339,21 @@ test('a window without the database keeps its own when another one stores them',
   expect(ids(second)).toEqual(['b', 'c'])
 })
 
+test('what one window lays apart while another stores the list isn’t lost', async () => {
+  const refuse = async () => Promise.reject(new Error('UnknownError'))
+  const other = new KeptQueue({ change: refuse, get: refuse, set: refuse }, 'ann', clock, small)
+  await other.change((entries) => [...entries, photo('a')])
+  const { change } = storage
+  vi.spyOn(storage, 'change').mockImplementationOnce(async (key, edit) => {
+    await change(key, edit)
+    await other.change((entries) => [...entries, photo('b')])
+  })
+  const queue = open()
+  await queue.enqueue(photo('c'))
+  await queue.refresh()
+  expect(ids(queue)).toEqual(['a', 'c', 'b'])
+})
+
 test('nothing is sent that the phone can’t keep', async () => {
   const queue = open()
   await queue.ready

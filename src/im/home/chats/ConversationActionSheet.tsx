@@ -1,5 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
+import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { type ImConversation, isFileTransferChat } from '#shared/im/conversations.ts'
+import { groupOrgName } from '#shared/im/groups.ts'
 import type { Point } from '#ui/kit/Menu.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
@@ -22,6 +24,9 @@ export function ConversationActionSheet({ row: held, title, at, close }: Props) 
   const { ctl, messaging, places } = useIm()
   // It may change, or go, while the sheet is open.
   const row = useStore(messaging.chats, () => messaging.chats.find(held.id)) ?? held
+  const { distinctionOf } = useContactNameResolver(ctl)
+  const { orgs } = useOrgDirectory(ctl)
+  const distinction = row.kind === 'direct' ? distinctionOf(row.peer) : groupOrgName(row.orgId, orgs)
   const clear = async () => {
     const isMeant = await confirmDialog({
       title: `${tr('清空聊天记录')}？`,
@@ -62,5 +67,6 @@ export function ConversationActionSheet({ row: held, title, at, close }: Props) 
     { danger: true, icon: 'trash', label: tr('删除会话'), run: remove },
   ]
   const groups = isFileTransferChat(row) ? [marks, copies] : [marks, copies, losses]
-  return <ActionMenu title={title} at={at} close={close} groups={groups} />
+  const name = distinction ? `${title} (${distinction})` : title
+  return <ActionMenu title={name} at={at} close={close} groups={groups} />
 }

@@ -9,6 +9,7 @@ import { errorMessageOf } from '#ui/texts/share.ts'
 import type { Organisation } from '../../Organisation.ts'
 import { activePeople } from '../../people/memberRules.ts'
 import { NextDayGraceError } from '../rules/nextDayGrace.ts'
+import { toldApart } from '../rules/toldApart.ts'
 import {
   type AttendanceForm,
   defaultGroupOf,
@@ -163,7 +164,8 @@ export class AttendanceEditing extends Store<EditingView> {
     const { form } = this.snapshot()
     const isPlacing = editor.kind === 'group' || editor.kind === 'members'
     const target = editor.kind === 'members' ? targetGroup(form, this.#reply) : this.#group?.id
-    const moving = isPlacing ? peopleMoving(form.people, target, this.#reply) : []
+    const reply = { ...this.#reply, members: toldApart(this.#reply.members) }
+    const moving = isPlacing ? peopleMoving(form.people, target, reply) : []
     const names = moving.map(({ realName, username }) => realName || username).join('、')
     if (names && !(await agree(names))) return false
     return this.#maySave() && this.#send(request)

@@ -4,7 +4,7 @@ import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { type LeaveDisplay, type LeaveQuota, parseLeaveDisplay, readLeaveQuota } from './leaveQuota.ts'
+import { type LeaveDisplay, type LeaveQuota, parseLeaveDisplay, quotasApart, readLeaveQuota } from './leaveQuota.ts'
 
 type QuotaScope = 'current' | 'former'
 
@@ -121,8 +121,9 @@ export class LeaveQuotas extends Store<QuotasView> {
       const error = tr('请升级服务端后查看小时额度，旧数值未作换算。')
       return this.change({ quotas: undefined, error })
     }
+    const listed = readRows(quotas, readLeaveQuota)
     this.change({
-      quotas: readRows(quotas, readLeaveQuota).filter(({ isFormer }) => isFormer === (scope === 'former')),
+      quotas: quotasApart(listed.filter(({ isFormer }) => isFormer === (scope === 'former'))),
       year: Number.isInteger(year) ? Number(year) : undefined,
       error: '',
       ...(saves === this.#displaySaves && { display: parseLeaveDisplay(answer.ok.display) }),

@@ -1,5 +1,6 @@
 import { filledText, finiteNumber, isNumberBetween, isRecord, textOf } from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
+import { repeated } from '#shared/text/repeated.ts'
 
 /** How much leave of one kind somebody has. */
 export interface LeaveQuota {
@@ -13,6 +14,17 @@ export interface LeaveQuota {
   hours?: { total: number; used: number; left: number } | undefined
   legacyTotal?: number | undefined
   legacyUsed?: number | undefined
+}
+
+/** Whoever isn't the only one of their name has the account behind it. */
+export function quotasApart(quotas: readonly LeaveQuota[]): LeaveQuota[] {
+  const names = new Map(quotas.map(({ memberId, name, username }) => [memberId || username, name]))
+  const shared = repeated(names.values())
+  return quotas.map((quota) => {
+    const { name, username } = quota
+    const isNamed = shared.has(name) && username !== '' && username !== name
+    return isNamed ? { ...quota, name: `${name} (${username})` } : quota
+  })
 }
 
 /** How hours are shown as days, the same for a whole organisation. */

@@ -1,0 +1,44 @@
+import { readFileSync } from 'node:fs'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Answer } from '#relay/http/askRelay.ts'
+import type { DriveFile } from '../files/records.ts'
+import { SharedPhotos } from './SharedPhotos.ts'
+
+const base = 'https://relay.example.org'
+const photo = { id: 'f1', name: '日落.jpg', size: 1 } as DriveFile
+
+function start(url: string) {
+  const sunset = readFileSync('src/files/place/samples/sunset.jpg')
+  const relay = vi.fn(async (_: string) => new Response(sunset))
+  vi.stubGlobal('fetch', relay)
+  const ask = async (_: string, path: string) => ({ ok: path.endsWith('/url') ? { url } : { files: [] } })
+  let end = (_: Answer) => {}
+  const brought = new Promise<Answer>((resolve) => {
+    end = resolve
+  })
+  const bring = vi.fn((_: File) => brought)
+  const photos = new SharedPhotos(
+    { ask, ctl: { httpAuth: () => ({ base, token: 't' }) } as never },
+    { bring },
+  )
+  const copy = vi.fn(async () => ({ ok: {} }))
+  return { bring, copy, end, relay, share: () => photos.share(photo, 'g:1', copy) }
+}
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('whoever taps again while a photo is on its way to a group sends it once', async () => {
+  const { bring, copy, end, share } = start(`${base}/f1`)
+  const answers = Promise.all([share(), share()])
+  await vi.waitFor(() => expect(bring).toHaveBeenCalled())
+  end({ ok: {} })
+  expect(await answers).toEqual([{ ok: {} }, { ok: {} }])
+  expect([bring.mock.calls.length, copy.mock.calls.length]).toEqual([1, 0])
+  expect(await bring.mock.calls[0]![0].text()).not.toContain('GPSLatitude')
+})
+
+test('a photo that can’t be looked at is never copied with its place', async () => {
+  const { bring, copy, relay, share } = start('http://elsewhere.example.org/f1')
+  expect(await share()).toEqual({ error: '下载失败', status: 200 })
+  for (const way of [bring, copy, relay]) expect(way).not.toHaveBeenCalled()
+})
