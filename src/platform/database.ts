@@ -35,7 +35,7 @@ export function lazyDatabase<Schema>(
 }
 
 /**
- * The same without an end of the wait. It opens again after the browser closed it, which iPhones do to a sleeping app
+ * A database whose opening may take any time. It opens again after the browser closed it, which iPhones do to a sleeping app
  * without a word. An older page that is still open gives way to a newer version.
  */
 export function patientDatabase<Schema>(

@@ -129,7 +129,7 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
     return isRecord(reply) ? reply : {}
   }
 
-  /** The same, for commands whose refusal is a failure. */
+  /** Asks for what fails when the computer refuses it. */
   async #must(command: string, leaseId?: string) {
     const reply = await this.#ask(command, {}, leaseId)
     if (reply.ok !== true)
@@ -137,7 +137,7 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
     return reply
   }
 
-  /** The same, for what does no harm when it is told twice: `resume` does that. */
+  /** Asks for what does no harm when it is told twice: `resume` does that. */
   async #mustOrAgain(command: string, leaseId = this.snapshot().leaseId) {
     let ask = () => {}
     const reply = new Promise<Reply>((resolve, reject) => {
@@ -391,7 +391,7 @@ export class BrowserTakeover extends Store<View> implements BrowserPage {
     return true
   }
 
-  /** The same; also false when the user left meanwhile, or put the phone away. */
+  /** Gives the browser back. False, too, when the user left meanwhile, or put the phone away. */
   async #releaseFirst() {
     const released = this.release()
     const isCurrent = this.#epochNow()

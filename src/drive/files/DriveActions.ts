@@ -148,7 +148,7 @@ export class DriveActions {
   /** Lets the user choose a group for an item. */
   chooseGroupFor = (item: DriveFile | DriveFolder) => this.parts.desk.open({ kind: 'groups', item })
 
-  /** The same for all that is selected. */
+  /** Lets the user choose a group for all that is selected. */
   openSelectionGroupPicker = () => this.parts.desk.open({ kind: 'groups' })
 
   shareDriveItemToGroup = async (item: DriveFile | DriveFolder, conv: string) => {

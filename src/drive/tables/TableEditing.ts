@@ -123,7 +123,7 @@ export class TableEditing extends Store<View> {
     this.drop()
   }
 
-  /** The same, unless the column can't hold what is written: then it stays there to be mended. */
+  /** Ends the writing, unless the column can't hold what is written: then it stays there to be mended. */
   finish = () => {
     if (this.keepText()) this.drop()
   }

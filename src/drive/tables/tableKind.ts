@@ -139,7 +139,7 @@ function heldBy({ columns, rows, title }: CloudTable, op: WrittenWords) {
   return orNull(rows.find(({ id }) => id === op.row)?.cells.get(op.col))
 }
 
-/** The same change, which knows what it takes the place of. */
+/** A change that knows what it takes the place of. */
 export const writtenOver = (table: CloudTable | undefined, op: WrittenWords): WrittenWords =>
   table ? { ...op, from: [heldBy(table, op)] } : op
 

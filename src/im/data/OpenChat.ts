@@ -66,7 +66,7 @@ export class OpenChat extends Store<OpenChatView> {
     return thread?.snapshot().isInPast ? undefined : thread
   }
 
-  /** The same, while its newest messages are in sight. */
+  /** The thread that is read, while its newest messages are in sight. */
   get #inSight() {
     return this.#attention.isAtEnd ? this.followed : undefined
   }

@@ -20,7 +20,7 @@ export function parseCloudIdentity(value: unknown): CloudIdentity | undefined {
   return identity && uuidPattern.test(identity.workspaceId) ? identity : undefined
 }
 
-/** The same without regard for the UUID's version. */
+/** The identity of a cloud computer, whatever version its UUID has. */
 export function parseCloudIdentityLoose(value: unknown): CloudIdentity | undefined {
   if (!isRecord(value) || value.kind !== 'cloud-nimbra') return
   const { kind, workspaceId, hostDeviceId, generation } = value

@@ -50,7 +50,7 @@ export class LateList {
     this.#look()
   }
 
-  /** The same for whoever has just looked in vain. */
+  /** Looks later after news that a look has just missed. */
   expect() {
     this.#expectNews()
     this.#lookLater()
@@ -65,7 +65,7 @@ export class LateList {
 /** The second is when nothing of the user's own lies over the lists any more. */
 const laterLooksMs = [4000, lateMs + 1000]
 
-/** The same for what can't say whether it shows the news: after the last of these it is looked at again, twice. */
+/** For what can't say whether it shows the news: after the last event it is looked at again, twice. */
 export function laterLooks(clock: Clock, look: () => void) {
   let cancels: (() => void)[] = []
   return () => {
@@ -74,7 +74,7 @@ export function laterLooks(clock: Clock, look: () => void) {
   }
 }
 
-/** Looks at once, and then the same way. */
+/** Looks at once, and twice again later. */
 export function lookNowAndLater(clock: Clock, look: () => void) {
   const lookLater = laterLooks(clock, look)
   return () => {

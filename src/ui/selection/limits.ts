@@ -3,7 +3,7 @@ import { countCodePoints } from '#shared/text/codePoints.ts'
 
 /** How much of a chat message can be quoted, in code points. */
 export const quoteLimitIm = 120
-/** The same in a conversation with an assistant, in UTF-16 units: a quote is cut there. */
+/** A quote to an assistant is cut there, in UTF-16 units. */
 const quoteLimit = 200
 
 export interface QuoteProblem {

@@ -26,7 +26,7 @@ export type ChatLayer =
   | { kind: 'forwardToAi'; message: ImMessage }
   /** A text to select from, as the phone does it. */
   | { kind: 'text'; text: string; code: boolean }
-  /** The same in single words. */
+  /** A text in single words, to tap what is wanted. */
   | { kind: 'chips'; text: string }
   /** Words of a message in its place, with ends to move. */
   | { kind: 'words'; source: WordSelectionSource }

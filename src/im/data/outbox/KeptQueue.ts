@@ -66,7 +66,7 @@ export class KeptQueue {
     }
   }
 
-  /** The same for what has happened already, whether the phone can store it now or not. */
+  /** Notes what has happened already, whether the phone can store it now or not. */
   async note(edit: QueueEdit): Promise<readonly SendQueueEntry[]> {
     try {
       return await this.change(edit)

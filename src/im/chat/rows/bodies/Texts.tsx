@@ -19,7 +19,7 @@ import { ResultCard } from './SharedCards.tsx'
 /** So long a text is folded with all that belongs to it: nobody can fill the thread with it, or stop the app. */
 const foldFrom = 8000
 const foldFromLines = 200
-/** The same for what an AI reports. */
+/** What an AI reports is long as a rule. */
 const foldReportFrom = 40_000
 
 const isHuge = (text: string) => text.length > foldFrom || text.split('\n').length > foldFromLines
