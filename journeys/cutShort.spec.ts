@@ -14,7 +14,7 @@ async function endAfterOne(page: Page, url: RegExp, begin: () => Promise<void>) 
   await page.unroute(url)
 }
 
-test('the next start names what the end of the app has cut short: people for a group, and files', async ({
+test('the next start names what the end of the app has cut short: people for a group, files, and a file alone', async ({
   app: page,
   account,
   sandbox,
@@ -39,5 +39,17 @@ test('the next start names what the end of the app has cut short: people for a g
   for (const name of ['销售额.xlsx', '五月门店月报.docx']) await page.getByRole('checkbox', { name }).click()
   await press('分享到群')
   await endAfterOne(page, /\/share$/, () => press(/露营/))
-  await expect(page.getByText(/群里可能还没有：五月门店月报.docx/)).toBeVisible()
+  const missed = page.getByText(/群里可能还没有：五月门店月报.docx/)
+  await expect(missed).toBeVisible()
+
+  await chats.tab('我的').click()
+  await press(/^云盘/)
+  await press(/^五月门店月报.docx/)
+  await press('分享到群文件')
+  await page.route(/\/share$/, () => undefined)
+  const asked = page.waitForRequest(/\/share$/)
+  await press(/露营/)
+  await asked
+  await reloadSignedIn(page)
+  await expect(missed).toBeVisible()
 })

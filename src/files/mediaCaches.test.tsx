@@ -26,7 +26,8 @@ const keeps = (cache: ImMediaCache, count: number) =>
 test('a chat file is fetched once and outlives the page, without a type of its own', async () => {
   const html = () => new Response(jpeg(), { headers: { 'content-type': 'text/html' } })
   const { cache, open, fetcher } = chatFiles(html)
-  await cache.fetch('a/../b?', 'image', fetcher)
+  const readers = Array.from({ length: 2 }, () => cache.fetch('a/../b?', 'image', fetcher))
+  expect((await Promise.all(readers)).map((file) => file instanceof Blob)).toEqual([true, true])
   await keeps(cache, 1)
   const again = (await open().fetch('a/../b?', 'image', fetcher)) as Blob
   expect(new Uint8Array(await again.arrayBuffer())).toEqual(jpeg())
@@ -67,6 +68,16 @@ test('clearing one kind leaves the others, and a file that is on its way comes t
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(cache.stats().count).toBe(0)
   expect(await stored()).toEqual([])
+})
+
+test('what somebody was waiting for isn’t handed to whoever uses the phone after them', async () => {
+  const { cache, fetcher } = chatFiles()
+  const waiting = vi.fn(() => new Promise<Response>(() => {}))
+  void cache.fetch('a', 'image', waiting)
+  await vi.waitFor(() => expect(waiting).toHaveBeenCalled())
+  await cache.purge()
+  await cache.fetch('a', 'image', fetcher)
+  expect(fetcher).toHaveBeenCalledOnce()
 })
 
 test('a full phone is remembered until something is cleared, and what it cleared away itself is struck off', async () => {

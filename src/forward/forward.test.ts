@@ -72,14 +72,18 @@ test('messages arrive in their order with a person and an AI; whoever failed get
   close()
 })
 
-test('a film that isn’t to tell its place goes to nobody but an AI, and is asked about once', async () => {
+test('a film that isn’t to tell its place goes to nobody but an AI, and is asked about once, before all else', async () => {
   const { close, conv, run, sentTo } = await start()
-  const forPeople = vi.fn(() => Promise.reject(new Error('没有转发')))
-  const films = new Map([[1, { fileId: 'f1', name: '日落.mp4' }]])
-  const source: ForwardSource = { kind: 'messages', conv, seqs: [1], files: films }
+  const forPeople = vi.fn((_: string) => Promise.reject(new Error('没有转发')))
+  const [photo, film] = ['日出.jpg', '日落.mp4'].map((name) => ({ fileId: name, name }))
+  const files = new Map([
+    [1, photo!],
+    [2, film!],
+  ])
+  const source: ForwardSource = { kind: 'messages', conv, seqs: [1, 2], files }
   const outcome = await forwardToTargets({ ...run, files: { forPeople }, source }, [lin, studio, nobody], '')
   expect(outcome).toEqual({ done: [studio.key], failed: 2, reasons: ['没有转发'] })
-  expect([forPeople.mock.calls.length, await sentTo('lin')]).toEqual([1, []])
+  expect([forPeople.mock.calls.map(([id]) => id), await sentTo('lin')]).toEqual([['日落.mp4'], []])
   close()
 })
 

@@ -26,12 +26,17 @@ async function phone({ online = true } = {}) {
 
 test('a new conversation is empty at once and leaves nothing of the old one on the phone', async () => {
   const { ctl, shown, reopen, command } = await phone()
-  command.mockResolvedValue(null)
+  const ask = (id: string, sessionId: string) => ({ id, sessionId, revision: 2, state: 'interrupted' })
+  const items = [ask('own', id), ask('other', 'b')]
+  command.mockImplementation(async (method) => (method === 'attention.list' ? { items } : null))
   await emptyMainConversation(ctl, 'mac', reopen)
   await settled()
   expect(shown).toEqual([0])
   expect(await mirror.readSession(id)).toBeUndefined()
-  expect(command.mock.calls).toEqual([['sessions.delete', { world: 'workspace', id }, undefined, 'mac']])
+  expect(command.mock.calls.filter(([method]) => method !== 'attention.list')).toEqual([
+    ['sessions.delete', { world: 'workspace', id }, undefined, 'mac'],
+    ['attention.answer', { id: 'own', revision: 2 }, undefined, 'mac'],
+  ])
 })
 
 test('the old one is there again when the computer doesn’t set it aside', async () => {

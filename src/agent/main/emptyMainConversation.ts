@@ -1,9 +1,11 @@
+import { systemClock } from '#platform/clock.ts'
 import { keyValue } from '#platform/keyValue.ts'
 import { mainWorkspaceSessionId } from '#shared/hosts/sessionIds.ts'
 import { type ChatController, ConversationBinding } from '../chat/ConversationBinding.ts'
 import { emptyWindow, transcriptPageSize } from '../chat/transcript/TranscriptStore.ts'
 import { mirrorScope, SessionMirror } from '../mirror/SessionMirror.ts'
 import { transcriptWindowCache } from '../mirror/TranscriptCache.ts'
+import { clearSessionNotices } from '../sessions/list/clearSessionNotices.ts'
 
 /**
  * Lets the main conversation with a computer's assistant start anew; the computer sets the old one aside. `reopen` shows
@@ -28,6 +30,8 @@ export async function emptyMainConversation(ctl: ChatController, host: string, r
     transcriptWindowCache.delete(cacheKey)
     throw error
   }
+  const { command } = conversation.computer
+  clearSessionNotices(id, { clock: systemClock, command, ctl, device: host })
   const mirror = SessionMirror.forScope(mirrorScope(conversation.account, conversation.hostScope, world))
   for (const emptied of [mirror.deleteSession(id), mirror.clearLive(id)]) emptied.catch(() => {})
 }

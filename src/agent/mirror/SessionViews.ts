@@ -12,7 +12,7 @@ const keptIds = 250
 interface Views {
   /** When all sessions were looked at that aren't listed. */
   epoch: number
-  /** The same for each of the others, by its id. */
+  /** When each of the others was looked at, by its id. */
   byId: ReadonlyMap<string, number>
 }
 

@@ -21,7 +21,7 @@ interface Guess {
   text?: string
   /** By the phone's clock. */
   expiresAt: number
-  /** The same by the relay's: what is over here isn't taken once more. */
+  /** By the relay's clock: what is over here isn't taken once more. */
   expiresThere?: number
   /** What the account wanted then; under another wish it says nothing. */
   under?: SuggestionPreference

@@ -155,7 +155,9 @@ export class DriveActions {
     if (!(await this.#mayTellPlaces([item]))) return
     const { desk, listing } = this.parts
     desk.keep(tr('正在分享…'))
-    const answer = await this.#share(item, conv)
+    const { end, share } = this.#sharing([item], conv)
+    const answer = await share(item)
+    end()
     if (!answer) return desk.keep('')
     if (!answer.ok) return this.#tellTrouble(answer)
     const { duplicate, files } = answer.ok
@@ -165,11 +167,26 @@ export class DriveActions {
     if (listing.conv === conv) await listing.loadDriveListing()
   }
 
-  #share(item: DriveFile | DriveFolder, conv: string) {
+  /** Shares these one after the other. Should the app end before, its next start names those that are left. */
+  #sharing(items: readonly (DriveFile | DriveFolder)[], conv: string) {
+    const { isCurrent, me } = this.parts.signIn
+    const names = items.map(({ name }) => name)
+    const unfinished = missedShares.begin(me, names)
+    const share = async (item: DriveFile | DriveFolder) => {
+      const reached = () => unfinished.reached(item.name)
+      const answer = await this.#share(item, conv, reached)
+      if (answer?.ok) reached()
+      return answer
+    }
+    return { share, end: () => isCurrent() && unfinished.end() }
+  }
+
+  /** `onSafe` is called if it will arrive though the app ends. */
+  #share(item: DriveFile | DriveFolder, conv: string, onSafe: () => void) {
     const path = `${own.file(item.id)}/share`
     if ('size' in item) {
       const copy = () => this.#copy(path, { conv })
-      return isOf('image', item) ? this.parts.photos.share(item, conv, copy) : copy()
+      return isOf('image', item) ? this.parts.photos.share(item, conv, { copy, onSafe }) : copy()
     }
     const listed = () => this.#ownFolders(item.name, drivePaths(conv).root)
     const add = () => this.#ask('POST', path, { conv })
@@ -220,20 +237,14 @@ export class DriveActions {
   }
 
   shareSelection = async (conv: string) => {
-    const { desk, selection, signIn } = this.parts
+    const { desk, selection } = this.parts
     if (!(await this.#mayTellPlaces(selection.snapshot().files))) return
-    const names = selection.snapshot().files.map(({ name }) => name)
-    const unfinished = missedShares.begin(signIn.me, names)
-    const share = async (file: DriveFile) => {
-      const answer = await this.#share(file, conv)
-      if (answer?.ok) unfinished.reached(file.name)
-      return answer
-    }
+    const { end, share } = this.#sharing(selection.snapshot().files, conv)
     desk.keep(tr('正在分享…'))
     const stopped = '已停止:分享了 {done} 个文件,还有 {left} 个没有分享'
     const { done, isWhole } = await this.#withEachSelected(share, stopped)
     if (done > 0 && isWhole) desk.say(`${tr('已分享')} ${counted(done, tr('个文件到群'))}`)
-    if (signIn.isCurrent()) unfinished.end()
+    end()
   }
 
   /**

@@ -8,8 +8,10 @@ import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { sheetSearchThreshold } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import styles from './AttachSheet.module.css'
 import type { CloudLists } from './CloudLists.ts'
+import { itemNote } from './itemNote.ts'
 
 /** The user's own that don't hang in the group yet. */
 export function AttachSheet({
@@ -22,6 +24,7 @@ export function AttachSheet({
   close: Close
 }) {
   const tr = useTr()
+  const today = useToday()
   const { kind } = store
   const { applied, inputProps } = useSearchBox()
   const lists = useStore(store, (view) => view.lists)
@@ -53,15 +56,19 @@ export function AttachSheet({
         </p>
       ) : (
         <div className={styles.well}>
-          {found.map(({ id, title }) => (
-            <Row
-              key={id}
-              title={title || tr(kind.title)}
-              value={<Tag>{tr('挂进本群')}</Tag>}
-              leads="nowhere"
-              onClick={() => void attach(id, title || tr(kind.title))}
-            />
-          ))}
+          {found.map((item) => {
+            const title = item.title || tr(kind.title)
+            return (
+              <Row
+                key={item.id}
+                title={title}
+                note={itemNote(item, today, tr)}
+                value={<Tag>{tr('挂进本群')}</Tag>}
+                leads="nowhere"
+                onClick={() => void attach(item.id, title)}
+              />
+            )
+          })}
         </div>
       )}
     </Sheet>

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { counted } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -15,7 +14,7 @@ import { useToday } from '#ui/useToday.ts'
 import type { CloudLists } from './CloudLists.ts'
 import styles from './CloudRows.module.css'
 import type { CloudList, CloudListItem } from './cloudList.ts'
-import { cloudRelativeTime } from './cloudRelativeTime.ts'
+import { itemNote } from './itemNote.ts'
 import type { CloudListKind } from './listKinds.ts'
 import { SwipeDeleteRow } from './SwipeDeleteRow.tsx'
 
@@ -103,9 +102,7 @@ export function CloudRows({ conv, lists: store, onOpen }: Props) {
 function Content({ item, kind }: { item: CloudListItem; kind: CloudListKind }) {
   const tr = useTr()
   const today = useToday()
-  const { level, ownerName, rows, title, updatedAt } = item
-  const changed = cloudRelativeTime(updatedAt, today)
-  const note = [ownerName, changed, rows === undefined ? '' : counted(rows, tr('行'))]
+  const { level, title } = item
   return (
     <>
       <span className={styles.tile} data-kind={kind.name} aria-hidden="true">
@@ -113,7 +110,7 @@ function Content({ item, kind }: { item: CloudListItem; kind: CloudListKind }) {
       </span>
       <span className={styles.words}>
         <span className={styles.title}>{title || tr(kind.title)}</span>
-        <small>{note.filter(Boolean).join(' · ')}</small>
+        <small>{itemNote(item, today, tr)}</small>
       </span>
       {level && <Tag>{tr(level === 'editor' ? '可编辑' : '仅查看')}</Tag>}
     </>

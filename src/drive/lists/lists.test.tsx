@@ -178,7 +178,8 @@ test('a swipe uncovers the button that deletes; a short or a broken one does not
 
 test('in a group a new one is attached and opened; where that fails, it is not opened, and the next tap goes on with it', async () => {
   const relay = testRelay({
-    mine: [{ id: 'a', title: '进货' }],
+    mine: [{ id: 'a', title: '进货', rows: 12 }],
+    sharedOut: [{ id: 'c', title: '进货', rows: 3 }],
     groupTables: [{ id: 'b', title: '别处', conv: 'g2' }],
   })
   let actions: CloudScreenActions | null = null
@@ -193,7 +194,7 @@ test('in a group a new one is attached and opened; where that fails, it is not o
   expect(relay.asked).not.toContain('GET /app/tables/new1')
 
   actions!.toggleAttach()
-  await userEvent.click(screen.getByRole('button', { name: '进货 挂进本群' }))
+  await userEvent.click(screen.getByRole('button', { name: '进货 12 行 挂进本群' }))
   const question = screen.getByRole('alertdialog', { name: '把「进货」挂进本群?' })
   await expect.element(question).toHaveTextContent('每个人都能查看和修改')
   expect(relay.asked).not.toContain('POST /app/tables/a/groups')

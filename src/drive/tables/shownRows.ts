@@ -15,7 +15,9 @@ export function shownRows(table: CloudTable, kept: ReadonlySet<string>) {
     const value = column ? cellValueOf(row, column) : row.cells.get(col)
     return typeof value === 'object' ? value.name : value
   }
-  const passing = filterSortRows(table.rows, cellOf, table.filter, table.sort)
+  // Where a column was deleted, no row would pass what is left of its filter.
+  const filter = table.filter.filter(({ col }) => columns.has(col))
+  const passing = filterSortRows(table.rows, cellOf, filter, table.sort)
   const rows = passing.slice(0, maxRenderedTableRows)
   const missing = kept.size > 0 ? table.rows.filter((row) => kept.has(row.id) && !rows.includes(row)) : []
   return { rows: [...rows, ...missing], isCut: passing.length > maxRenderedTableRows }

@@ -69,6 +69,12 @@ test('the view picks the rows, the first 500 are shown, and a row that was added
   expect(shown(some, ['r1'])).toEqual([301, false, 'r1'])
 })
 
+test('a filter whose column was deleted hides no rows', () => {
+  const views = [{ filter: [{ col: 'state', op: 'eq', value: '在售' }], sort: [] }]
+  const table = readCloudTable({ columns: [{ id: 'name' }], views, rows: rowsOf(3) })!
+  expect(shownRows(table, new Set()).rows).toHaveLength(3)
+})
+
 test('a broken record takes down nothing but itself', () => {
   const table = readCloudTable({
     role: 'god',

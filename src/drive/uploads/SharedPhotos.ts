@@ -11,6 +11,13 @@ import { type DriveUploads, driveUploadsFor, type UploadController } from './Dri
 
 type Outcome = Promise<Answer | undefined>
 
+interface Surroundings {
+  /** Lets the relay copy the photo as it is. */
+  copy: () => Outcome
+  /** Called once the photo will arrive though the app ends. */
+  onSafe: () => void
+}
+
 /** Gives groups photos of the user's own drive, which keeps the originals: others don't learn where they were taken. */
 export class SharedPhotos {
   readonly #running = new Map<string, Outcome>()
@@ -20,15 +27,15 @@ export class SharedPhotos {
     private readonly uploads: Pick<DriveUploads, 'bring'>,
   ) {}
 
-  /** Whoever asks once more meanwhile gets the same answer. `copy` lets the relay copy the photo as it is. */
-  share(photo: DriveFile, conv: string, copy: () => Outcome): Outcome {
+  /** Whoever asks once more meanwhile gets the same answer. */
+  share(photo: DriveFile, conv: string, surroundings: Surroundings): Outcome {
     const key = `${photo.id} ${conv}`
-    const running = this.#running.get(key) ?? this.#share(photo, conv, copy)
+    const running = this.#running.get(key) ?? this.#share(photo, conv, surroundings)
     this.#running.set(key, running)
     return running.finally(() => this.#running.delete(key))
   }
 
-  async #share(photo: DriveFile, conv: string, copy: () => Outcome): Outcome {
+  async #share(photo: DriveFile, conv: string, { copy, onSafe }: Surroundings): Outcome {
     const { ctl, ask } = this.signIn
     const address = await ask('GET', `${drivePaths().file(photo.id)}/url`, { as: 'oa' })
     if (!address?.ok) return address
@@ -41,7 +48,9 @@ export class SharedPhotos {
     if (!group?.ok) return group
     const isSame = ({ name, size }: DriveFile) => name === photo.name && size === file.size
     if (readDriveReply(group.ok).files.some(isSame)) return { ok: { duplicate: true } }
-    return this.uploads.bring(file, { conv })
+    const ended = this.uploads.bring(file, { conv })
+    onSafe()
+    return ended
   }
 }
 

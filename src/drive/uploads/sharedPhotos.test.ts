@@ -22,15 +22,18 @@ function start(url: string) {
     { bring },
   )
   const copy = vi.fn(async () => ({ ok: {} }))
-  return { bring, copy, end, relay, share: () => photos.share(photo, 'g:1', copy) }
+  const onSafe = vi.fn()
+  return { bring, copy, end, onSafe, relay, share: () => photos.share(photo, 'g:1', { copy, onSafe }) }
 }
 
 afterEach(() => vi.unstubAllGlobals())
 
 test('whoever taps again while a photo is on its way to a group sends it once', async () => {
-  const { bring, copy, end, share } = start(`${base}/f1`)
+  const { bring, copy, end, onSafe, share } = start(`${base}/f1`)
   const answers = Promise.all([share(), share()])
+  expect(onSafe).not.toHaveBeenCalled()
   await vi.waitFor(() => expect(bring).toHaveBeenCalled())
+  expect(onSafe).toHaveBeenCalledOnce()
   end({ ok: {} })
   expect(await answers).toEqual([{ ok: {} }, { ok: {} }])
   expect([bring.mock.calls.length, copy.mock.calls.length]).toEqual([1, 0])

@@ -53,6 +53,7 @@ export class ImMediaCache {
   readonly #now: () => number
   readonly #listeners = new Set<(kind?: ImMediaKind) => unknown>()
   readonly #notedAt = new Map<string, number>()
+  readonly #onTheWay = new Map<string, Promise<Blob | Response>>()
   #purges = 0
 
   constructor({ shelf, store = keyValue, now = Date.now }: Surroundings) {
@@ -71,10 +72,19 @@ export class ImMediaCache {
       if (!isNoted) this.#note({ id: fileId, kind, size: kept.size, at: this.#now() })
       return kept
     }
+    const isWanted = () => purges === this.#purges
+    const others = isWanted() ? this.#onTheWay.get(fileId) : undefined
+    if (others) return others
+    const file = this.#bring(fileId, kind, fetcher, isWanted)
+    if (isWanted()) this.#onTheWay.set(fileId, file)
+    return file.finally(() => isWanted() && this.#onTheWay.delete(fileId))
+  }
+
+  async #bring(fileId: string, kind: ImMediaKind, fetcher: () => Promise<Response>, isWanted: () => boolean) {
     const reply = await fetcher()
     if (!reply.ok) return reply
     const blob = await reply.blob()
-    if (reply.status !== 206) void this.#keep(fileId, kind, blob, () => purges === this.#purges)
+    if (reply.status !== 206) void this.#keep(fileId, kind, blob, isWanted)
     return blob
   }
 
@@ -100,6 +110,7 @@ export class ImMediaCache {
   async purge(kind?: ImMediaKind) {
     this.#purges++
     this.#notedAt.clear()
+    this.#onTheWay.clear()
     const told = [...this.#listeners].map((listener) => listener(kind))
     if (kind) {
       const gone = this.#files.list().filter((file) => file.kind === kind)

@@ -3,6 +3,7 @@ import { errorMessage } from '#relay/errors.ts'
 import { askRelay } from '#relay/http/askRelay.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
+import { mimeForSave } from '#shared/files/mediaTypes.ts'
 import { contactCardText } from '#shared/im/contactCards.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import type { ContentFiles } from '../content/ContentFiles.ts'
@@ -111,7 +112,10 @@ const seqsOf = ({ kind, seqs }: ImForwardSelection) =>
 async function cleanFilesOf({ files: store, source }: Run) {
   const clean = new Map<number, string>()
   if (source.kind === 'contact') return clean
-  for (const [seq, { fileId, name }] of source.files ?? []) {
+  const isFilm = ([, { name }]: [number, { name: string }]) => mimeForSave(name).startsWith('video/')
+  const files = [...(source.files ?? [])]
+  // Films may need an answer, and photos take their time.
+  for (const [seq, { fileId, name }] of [...files.filter(isFilm), ...files.filter((file) => !isFilm(file))]) {
     const id = await store.forPeople(fileId, name)
     if (id !== fileId) clean.set(seq, id)
   }

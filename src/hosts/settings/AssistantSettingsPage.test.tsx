@@ -47,6 +47,22 @@ test('a computer that is too old says so for each thing, and the rest works', as
   await expect.element(page.getByRole('button', { name: /^技能 逛技能商店/ })).toBeVisible()
 })
 
+test('a channel that works isn’t said to be silent because its page stays open', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const list = vi.fn(() => ({
+    channels: [{ id: 'mail', enabled: true, connected: true, lastPollAt: Date.now() - 1000 }],
+  }))
+  await open({ 'channels.list': list })
+  await page.getByRole('radio', { name: '通道' }).click()
+  await expect.element(page.getByText('正常')).toBeVisible()
+  list.mockClear()
+  vi.setSystemTime(Date.now() + 3_600_000)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitFor(() => expect(list).toHaveBeenCalled())
+  vi.useRealTimers()
+  await expect.element(page.getByText('正常')).toBeVisible()
+})
+
 test('a computer that is away is not called old, and is asked again on its return', async () => {
   const answers: Record<string, unknown> = {}
   const { go } = await open(answers)

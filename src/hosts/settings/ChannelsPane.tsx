@@ -12,12 +12,18 @@ import { NoAnswer } from './NoAnswer.tsx'
 
 export function ChannelsPane({ ask, reach }: { ask: AskAssistant; reach: HostReach }) {
   const tr = useTr()
-  const [channels] = useState(() => new AssistantAnswer(() => ask('channels.list', {}).then(readChannels)))
+  const [channels] = useState(
+    () =>
+      new AssistantAnswer(async () => ({
+        rows: readChannels(await ask('channels.list', {})),
+        toldAt: Date.now(),
+      })),
+  )
   const { value } = useStore(channels)
   const now = useNow(30_000)
   useEffect(() => {
     if (reach === 'there') void channels.load()
-  }, [channels, reach])
+  }, [channels, reach, now])
   if (!value)
     return (
       <NoAnswer
@@ -27,13 +33,13 @@ export function ChannelsPane({ ask, reach }: { ask: AskAssistant; reach: HostRea
         onRetry={() => void channels.load()}
       />
     )
-  if (!value.length) return <p className={styles.waiting}>{tr('这台电脑上没有开启任何消息通道。')}</p>
+  if (!value.rows.length) return <p className={styles.waiting}>{tr('这台电脑上没有开启任何消息通道。')}</p>
   return (
     <>
       <p className={styles.head}>{tr('只读 —— 通道的接入与换绑仍需在电脑上完成。')}</p>
       <Card>
-        {value.map((channel) => (
-          <ChannelRow key={channel.id} channel={channel} now={now} />
+        {value.rows.map((channel) => (
+          <ChannelRow key={channel.id} channel={channel} now={value.toldAt} />
         ))}
       </Card>
     </>

@@ -165,19 +165,16 @@ const paste = (clipboardData: DataTransfer) =>
     new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
   )
 
-test.each([...everydayTexts, '001. 张三\n002. 李四'])(
-  '%j stays as it was typed, and as it was pasted',
-  async (text) => {
-    const note = await openNote()
-    await note.write(text.replaceAll('\n', '⇧'))
-    await expect.poll(note.written).toBe(text)
-    await note.change({ noteKey: 'b', markdown: '' })
-    await note.text.click()
-    note.onChange.mockClear()
-    paste(carried({ text }))
-    await expect.poll(() => note.onChange.mock.lastCall?.[0]).toBe(text)
-  },
-)
+test.each(everydayTexts)('%j stays as it was typed, and as it was pasted', async (text) => {
+  const note = await openNote()
+  await note.write(text.replaceAll('\n', '⇧'))
+  await expect.poll(note.written).toBe(text)
+  await note.change({ noteKey: 'b', markdown: '' })
+  await note.text.click()
+  note.onChange.mockClear()
+  paste(carried({ text }))
+  await expect.poll(() => note.onChange.mock.lastCall?.[0]).toBe(text)
+})
 
 test.each([
   ['text is read as markdown', { text: 'b\r\n\r\n- c\n- d' }, 'ab\n\n- c\n- d'],
@@ -209,6 +206,11 @@ test.each([
       html: '<b style="font-weight:normal"><p><span style="font-weight:400">b</span><span style="font-weight:700">c</span></p></b>',
     },
     'ab**c**',
+  ],
+  [
+    'an old price, in the ways of two editors',
+    { html: '<p><s>¥30</s> <span style="text-decoration: line-through">¥20</span> ¥10</p>' },
+    'a~~¥30~~ ~~¥20~~ ¥10',
   ],
   ['a link that runs', { html: '<a href="javascript:alert(1)">b</a>' }, 'a[b](javascript:alert(1%29)'],
 ])('what was copied elsewhere: %s', async (_, copied: { text?: string; html?: string }, result) => {

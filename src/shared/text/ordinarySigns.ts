@@ -51,8 +51,8 @@ const guards = /[\ufdd0-\ufdef]/g
 const path = /(^|[^\w\\])((?:[a-z]:\\(?!\\)|\\\\(?=[\p{L}\p{N}]))[^\s*?"'<>|`()[\]{}$（），。；：、]*)/giu
 /** "__init__.py", "报价(修订)_3.pdf", and the faces "^_^" and "-_-". */
 const name = /_[\p{L}\p{N}_]{0,60}_(?=\.\p{L})|[)）]_(?=[\p{L}\p{N}])|[-^=@>;]_(?=[-^=@<;])/gu
-/** ">=5 件" and "+ 5 元" at the beginning of a line. */
-const amount = /^[ \t]*(?:>(?=[=\d._])|\+(?=[ \t]*\d))/gm
+/** ">=5 件", "+ 5 元" and "001. 张三" at the beginning of a line: no list counts like that. */
+const amount = /^[ \t]*(?:>(?=[=\d._])|\+(?=[ \t]*\d)|0\d{2,}[.)](?=[ \t]))/gm
 
 /** Whether what follows stands behind a backslash, and means itself. */
 const isEscaped = /(?:^|[^\\])(?:\\\\)*\\$/

@@ -137,6 +137,19 @@ test('another try that was called off elsewhere is announced no more', async () 
   await expect.element(stop).not.toBeInTheDocument()
 })
 
+test('another try can be called off by whoever’s clock is fast, until it begins', async () => {
+  const nextRetry = { id: 'd2', attempt: 2, status: 'scheduled', scheduledAt: Date.now() - 300_000 }
+  const { known, within } = relayWith({ ...over, outcome: 'no_answer', nextRetry })
+  await render(within(card))
+  const stop = page.getByRole('button', { name: '不再重拨' })
+  await expect.element(stop).toBeVisible()
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  await expect.element(stop).toBeVisible()
+  known.dial = { ...over, nextRetry: { ...nextRetry, status: 'dialing' } }
+  document.dispatchEvent(new Event('visibilitychange'))
+  await expect.element(stop).not.toBeInTheDocument()
+})
+
 test.each([
   ['', false],
   [', also when the answer gets lost', true],

@@ -28,7 +28,7 @@ export interface RunRow {
 interface FusionRow {
   kind: 'fusion'
   run: StoredFusionRun
-  /** The same as the present turn tells it, which may be ahead. */
+  /** What the present turn tells of the deliberation, which may be ahead. */
   live?: FusionRun
 }
 

@@ -23,7 +23,7 @@ import { hasContent, inputOfEntry, messageOf } from './userInput.ts'
  * |------------------------------------------|-----------|--------------|---------------------------------------------|
  * | says nothing                             |           |              | nothing: it is asked after some seconds     |
  * | names the run when asked                 | yes       |              | it is at work, but may not keep the message |
- * | waits, deliberates, or ends the turn     | yes       |              | the same: its end is followed by a look     |
+ * | waits, deliberates, or ends the turn     | yes       |              | no more: its end is followed by a look      |
  * | tells what the assistant does, or queues | yes       | yes          | it has the message                          |
  *
  * A line that breaks before `hasMessage` proves nothing either: the computer is asked once it is back.
@@ -31,8 +31,8 @@ import { hasContent, inputOfEntry, messageOf } from './userInput.ts'
 
 /**
  * "taken": the computer has the message, and this is settled. "goes on": it has it, but the history doesn't show it yet.
- * "refused": it surely hasn't, so the user gets it back. "stopped": the same, for the user wanted that. "unknown": it has
- * to be asked.
+ * "refused": it surely hasn't, so the user gets it back. "stopped": nor has it here, for the user wanted that.
+ * "unknown": it has to be asked.
  */
 type TurnOutcome = 'taken' | 'goes on' | 'refused' | 'stopped' | 'unknown'
 
@@ -83,7 +83,7 @@ interface TurnNews {
   /** Whether that turn has read a message already. */
   wasRead(id: string): boolean
   messageRead(id: string): void
-  /** The same, under an id of the computer's own. */
+  /** The computer keeps the message for that turn, but under an id of its own. */
   queuedUnnamed(messageId: string, input: UserInput): void
   /** The session is being deleted; the message begins the next one. */
   sessionGoesAway(input: UserInput): void

@@ -5,8 +5,10 @@ import type { CodeHost } from './CodeHost.ts'
 /** The computer notes only after the deletion that a task was interrupted by it. */
 const notedWithinMs = 10_000
 
+type Host = Pick<CodeHost, 'clock' | 'command' | 'device'> & { ctl: Pick<CodeHost['ctl'], 'watchHost'> }
+
 /** Takes away what waits for the user in a session that was deleted: it leads nowhere any more. */
-export function clearSessionNotices(session: string, { clock, command, ctl, device }: CodeHost) {
+export function clearSessionNotices(session: string, { clock, command, ctl, device }: Host) {
   const clear = async () => {
     const reply = await command('attention.list')
     const items = readRows(isRecord(reply) ? reply.items : [], readAttentionItem)

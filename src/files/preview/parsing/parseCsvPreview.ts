@@ -9,10 +9,12 @@ const guessCsvDelimiter = (sample: string) =>
   parse(sample, { preview: 20, skipEmptyLines: 'greedy' }).meta.delimiter
 
 /** Excel's own way to name what stands between the cells. It doesn't count as a row. */
-const namedDelimiter = /^sep=(.)\r?\n/i
+const namedDelimiter = /^sep=(.)\n/i
 
 export async function parseCsvPreview(file: Blob): Promise<TablePreview> {
-  const { text } = decodePreviewText(new Uint8Array(await file.arrayBuffer()))
+  const decoded = decodePreviewText(new Uint8Array(await file.arrayBuffer()))
+  // Some programs end the head in another way than the rows, which would become a single one.
+  const text = decoded.text.replace(/\r{1,2}\n|\r/g, '\n')
   const [naming = '', named] = namedDelimiter.exec(text) ?? []
   const first: unknown[][] = []
   const numbers: number[] = []

@@ -61,6 +61,7 @@ test('a table of texts: uneven rows are filled up, empty lines left out', async 
 test.each([
   ['two columns and an empty last line', 'a;b\n1;2\n'],
   ['a first line for Excel', 'sep=;\r\na;b\r\n1;2'],
+  ['lines that end in two ways', 'a,b\r\n1,2\n'],
 ])('%s: the cells are told apart', async (_, text) => {
   const rows = [
     ['a', 'b'],

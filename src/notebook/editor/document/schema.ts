@@ -167,7 +167,13 @@ export const schema = new Schema({
       ],
     },
     underline: { parseDOM: [{ tag: 'u' }], toDOM: tagged('u') },
-    strike: { parseDOM: [{ tag: 's, del, strike' }], toDOM: tagged('s') },
+    strike: {
+      parseDOM: [
+        { tag: 's, del, strike' },
+        { style: 'text-decoration-line', getAttrs: (line) => line.includes('line-through') && null },
+      ],
+      toDOM: tagged('s'),
+    },
     bold: {
       parseDOM: [
         { tag: 'strong' },

@@ -4,7 +4,13 @@ import { Store } from '#shared/Store.ts'
 import { type LoadTurn, Reload } from '#shared/sync/Reload.ts'
 import { VisiblePolling } from '#shared/sync/VisiblePolling.ts'
 import type { Organisation } from '../../Organisation.ts'
-import { type LeaveDisplay, type LeaveQuota, parseLeaveDisplay, quotasApart, readLeaveQuota } from './leaveQuota.ts'
+import {
+  type LeaveDisplay,
+  type LeaveQuota,
+  parseLeaveDisplay,
+  quotasApart,
+  readLeaveQuota,
+} from './leaveQuota.ts'
 
 type QuotaScope = 'current' | 'former'
 

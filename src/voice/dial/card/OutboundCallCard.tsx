@@ -1,4 +1,4 @@
-import { useContext, useRef, useState } from 'react'
+import { useContext, useEffect, useRef, useState } from 'react'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { formatCallTime } from '#shared/calls/callTimes.ts'
 import { meetingClockText } from '#shared/text/clockText.ts'
@@ -57,8 +57,12 @@ export function OutboundCallCard({ args, index = 0, who }: Props) {
 
   const now = useCallClock(isSure && (clock !== undefined || question?.expiresAt !== undefined))
   const minute = useNow(minuteMs, nextRetry !== undefined)
-  const isRetryAhead =
-    final && nextRetry && hasRetryAhead(view) && (!nextRetry.scheduledAt || nextRetry.scheduledAt > minute)
+  const dueAt = nextRetry?.scheduledAt || Number.POSITIVE_INFINITY
+  // By a clock that is fast it would be over before it begins, and nobody could call it off.
+  const isRetryAhead = final && nextRetry && hasRetryAhead(view) && (isSure || dueAt > minute)
+  useEffect(() => {
+    if (dialId && dueAt <= minute) client?.dials.expire(dialId)
+  }, [client, dialId, dueAt, minute])
 
   const hangup = useCallRequest(() => client!.hangup(dialId!))
   const cancel = useCallRequest(() => client!.cancel(dialId!))

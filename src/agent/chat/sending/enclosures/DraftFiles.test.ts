@@ -50,7 +50,7 @@ function composer() {
   return { clock, open, load, restart, uploads, state }
 }
 
-/** The same after a conversation was left while the computer took a file. */
+/** A composer whose conversation was left while the computer took a file. */
 async function leftWhileUploading() {
   const phone = composer()
   const { reply, give } = heldReply<void>()

@@ -166,7 +166,7 @@ export class DraftPictures {
     return this.#attach(image, original)
   }
 
-  /** The same for one that was chosen before the app ended: the computer may be out of reach since. */
+  /** Adds one that was chosen before the app ended: the computer may be out of reach since. */
   #addAgain: AddImage = async (image, original) =>
     this.#attach(image, original, this.parts.capabilities && this.parts.capabilities.takesOriginals !== false)
 

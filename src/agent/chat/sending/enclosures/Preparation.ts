@@ -139,7 +139,7 @@ export class Preparation {
     const { binding, clock, notices, isOpen } = this.parts
     const files = await prepareOriginalImages(images)
     const begun = clock.now()
-    // The same after a restart, as long as the bytes are the same.
+    // It survives a restart, so that bytes which have arrived aren't sent anew.
     const requestId = `img-${id}-${files.reduce((sum, { blob }) => sum + blob.size, 0)}`
     const tell = (done: number, total: number) => {
       if (clock.now() - begun < quietMs) return
