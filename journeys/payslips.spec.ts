@@ -37,3 +37,48 @@ test('a payslip is seen by whom it is for, from its sending to its recall', asyn
   await expect(slip).toHaveCount(0)
   await expect(theirs.getByText('还没有发给你的工资条')).toBeVisible()
 })
+
+test('of three people of one name each gets their own payslip, and nobody else waits for that', async ({
+  account,
+  onAnotherPhone,
+  sandbox,
+  signedIn: page,
+}) => {
+  const { org } = sandbox.control({ action: 'organisation', account: account.username, people: 6 }) as {
+    org: string
+  }
+  const namesakes = ['staff3', 'staff4', 'staff5']
+  for (const staff of namesakes) sandbox.control({ action: 'employ', account: staff, org, realName: '王伟' })
+  sandbox.control({ action: 'payroll', org, month: '2026-07' })
+  const phoneOf = async (username: string) => {
+    const theirs = await onAnotherPhone({ username, password: `sandbox-${username}` })
+    await openPayslips(theirs)
+    return theirs
+  }
+  const [other, first, last] = await Promise.all(['staff1', 'staff3', 'staff5'].map(phoneOf))
+
+  await openPayslips(page)
+  await page.getByRole('radio', { name: '发放管理' }).check()
+  await page.getByRole('button', { name: /^一键推送全部/ }).click()
+  await expect(page.getByText('已推送 2 人 · 3 人没推出去:王伟、王伟、王伟')).toBeVisible()
+  await expect(other!.getByRole('button', { name: /^2026-07/ })).toBeVisible()
+  await expect(first!.getByRole('button', { name: /^2026-07/ })).toHaveCount(0)
+
+  for (const staff of namesakes) {
+    // The first row is the user's own, whose name nobody goes by.
+    await button(page, '绑定').nth(1).click()
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: new RegExp(staff) })
+      .click()
+    await expect(page.getByText(`王伟(${staff})`)).toBeVisible()
+  }
+  await page.getByRole('button', { name: /^一键推送全部/ }).click()
+  for (const [theirs, basePay] of [
+    [first!, '13,350.00'],
+    [last!, '14,250.00'],
+  ] as const) {
+    await expect(theirs.getByRole('button', { name: /^2026-07/ })).toHaveCount(1)
+    await expect(theirs.frameLocator('iframe').getByText(basePay, { exact: true }).first()).toBeVisible()
+  }
+})

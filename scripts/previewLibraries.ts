@@ -15,7 +15,6 @@ const include = [
   '@noble/hashes/utils.js',
   'docx-preview',
   'fflate',
-  'papaparse',
   'parse5',
   'pdfjs-dist/legacy/build/pdf.mjs',
   'pdfjs-dist/legacy/build/pdf.worker.mjs',

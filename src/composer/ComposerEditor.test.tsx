@@ -93,6 +93,11 @@ test.each(editors)(
     expect(await typed('和')).toBe('二和三')
     writeOn(field)
     expect(await typed('四')).toBe('二和四三')
+    const other = document.body.appendChild(document.createElement('input'))
+    other.focus()
+    field.focus()
+    other.remove()
+    expect(await typed('五')).toBe('二和四五三')
 
     field.blur()
     await screen.getByRole('button', { name: '填入' }).click()

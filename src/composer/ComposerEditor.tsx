@@ -2,7 +2,15 @@ import { type DOMAttributes, type RefObject, useEffect, useEffectEvent, useLayou
 import { useTr } from '#i18n/locale.ts'
 import { isAndroid } from '#platform/native.ts'
 import styles from './ComposerEditor.module.css'
-import { type ComposerField, getComposerText, leaveCaret, setComposerCaret, writeOn } from './composerText.ts'
+import {
+  type ComposerField,
+  getComposerSelection,
+  getComposerText,
+  leaveCaret,
+  returnToCaret,
+  setComposerCaret,
+  writeOn,
+} from './composerText.ts'
 import { copyWithoutPaperclip, keepPaperclip } from './paperclip.ts'
 
 type Handlers = Pick<
@@ -111,9 +119,8 @@ export function EditableBlock(props: ComposerEditorProps) {
       data-empty={(!hasPaperclip && (value === '' || value === '\n')) || undefined}
       className={styles.field}
       onFocus={(event) => {
-        // A text that was put in meanwhile has taken the caret with the old one.
-        if (document.getSelection()?.anchorNode === event.currentTarget)
-          setComposerCaret(event.currentTarget, value.length)
+        // Another field, or a text that was put in meanwhile, has taken the caret away. A tap moves it after this.
+        if (getComposerSelection(event.currentTarget).end === 0) returnToCaret(event.currentTarget)
         handlers.onFocus?.(event)
       }}
       onInput={(event) => {

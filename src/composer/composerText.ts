@@ -101,15 +101,19 @@ export const leaveCaret = (field: ComposerField) =>
   leftCarets.set(field, { text: getComposerText(field), caret: getComposerSelection(field).end })
 
 /**
- * Gives the field the focus for somebody to write on: where they have left the caret, or behind the last word if the
- * text has changed or was never written in. Browsers would begin in front of it.
+ * Puts the caret where somebody has left it, or behind the last word if the text has changed or was never written in.
  */
-export function writeOn(field: ComposerField | null) {
-  if (!field || document.activeElement === field) return
-  field.focus({ preventScroll: true })
+export function returnToCaret(field: ComposerField) {
   const text = getComposerText(field)
   const left = leftCarets.get(field)
   const caret = left?.text === text ? left.caret : text.length
   setComposerCaret(field, caret)
   if (caret === text.length) field.scrollTop = field.scrollHeight
+}
+
+/** Gives the field the focus for somebody to write on. Browsers would begin in front of the text. */
+export function writeOn(field: ComposerField | null) {
+  if (!field || document.activeElement === field) return
+  field.focus({ preventScroll: true })
+  returnToCaret(field)
 }

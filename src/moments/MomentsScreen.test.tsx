@@ -116,6 +116,33 @@ test('a comment is written over the posts; Enter sends it, Back only closes it',
   await expect.element(page.getByRole('button', { name: '收起' })).toBeVisible()
 })
 
+test('a comment and a post go only once their question is answered', async () => {
+  const gone = vi.fn((_: unknown) => ({}))
+  const comments = [{ id: 'c', author: 'demo', text: '早' }]
+  const { host, went } = start({
+    'GET /app/im/moments': { moments: [post('早安', { author: 'demo', comments })] },
+    'POST /app/im/moments/comment/delete': gone,
+    'POST /app/im/moments/delete': gone,
+  })
+  const page = await render(
+    <MomentsScreen host={host}>
+      <MomentsFeed onOpenUser={went} />
+    </MomentsScreen>,
+  )
+  const question = page.getByRole('alertdialog')
+  for (const [before, name] of ['demo: 早', '删除'].entries()) {
+    const button = page.getByRole('article').getByRole('button', { name, exact: true })
+    await button.click()
+    await question.getByRole('button', { name: '取消' }).click()
+    await expect.element(question).not.toBeInTheDocument()
+    expect(gone).toHaveBeenCalledTimes(before)
+    await button.click()
+    await question.getByRole('button', { name: '删除' }).click()
+    await vi.waitFor(() => expect(gone).toHaveBeenCalledTimes(before + 1))
+  }
+  expect(gone.mock.calls).toMatchObject([[{ commentId: 'c' }], [{ id: '早安' }]])
+})
+
 test('who may see a post can be chosen once more when the relay hasn’t taken it', async () => {
   const visibility = 'POST /app/im/moments/visibility'
   const { host, relay, went } = start({

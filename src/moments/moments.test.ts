@@ -380,6 +380,20 @@ test.each([500, 403])('a post that could not be deleted is there again (%i)', as
   expect([page.find(own)?.text, said]).toEqual(['留下', ['不行']])
 })
 
+test('somebody’s very first post that could not be deleted stays there when the relay is asked again', async () => {
+  for (const text of ['第一条', '第二条']) newPost(text, 'demo')
+  const own = page.moments.feedOf('demo')
+  const stop = own.subscribe(() => {})
+  await vi.waitFor(() => expect(own.snapshot().posts.length).toBeGreaterThan(1))
+  const first = own.snapshot().posts.at(-1)!
+  refused = '/delete'
+  await page.moments.acts.remove(first)
+  await vi.waitFor(() => expect(own.snapshot().isLoading).toBe(false))
+  await own.refresh()
+  expect(own.snapshot().posts.at(-1)?.id).toBe(first.id)
+  stop()
+})
+
 test('an old post that could not be deleted hides none of those before it', async () => {
   const own = newPost('留下', 'demo')
   for (let at = 0; at < 45; at++) newPost(`第 ${at}`)

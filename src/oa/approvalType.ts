@@ -21,8 +21,8 @@ export interface OaApprovalType {
   icon: string
   category: string
   fields: readonly OaFormField[]
-  /** The form holds more than this app knows: saved from here, it would lose that. */
-  hasUnknownFields?: boolean
+  /** Its form, flow or audience holds more than this app knows: saved from here, it would lose that. */
+  hasUnknownParts?: boolean
   /** Without it everybody may start one. */
   visibility?: {
     all: boolean

@@ -1,5 +1,14 @@
 import { type OaRole, readOaPerson } from '#shared/office/members.ts'
-import { filledText, finiteNumber, idOf, isRecord, readRows, textOf } from '#shared/records.ts'
+import {
+  fieldsOf,
+  filledText,
+  finiteNumber,
+  idOf,
+  isRecord,
+  listOf,
+  readRows,
+  textOf,
+} from '#shared/records.ts'
 import { givenName } from '#shared/text/directionMarks.ts'
 import type { OaApprovalType, OaFlowStep } from './approvalType.ts'
 import { type FormFormula, fieldKinds, type OaFieldKind, type OaFormField } from './forms/formFields.ts'
@@ -74,6 +83,12 @@ function readStep(value: unknown): OaFlowStep | undefined {
   return { approvers: readRows(value.approvers, readOaPerson), mode: value.mode === 'any' ? 'any' : 'all' }
 }
 
+/** Whether it keeps its approvers when its flow is saved from here. */
+const isKnownStep = (value: unknown) =>
+  isRecord(value) &&
+  ['any', 'all'].includes(String(value.mode ?? 'all')) &&
+  listOf(value.approvers).every(readOaPerson)
+
 function readVisibility(value: unknown): OaApprovalType['visibility'] {
   if (!isRecord(value)) return
   return {
@@ -91,14 +106,17 @@ function readType(value: unknown, shared: Readonly<Record<string, unknown>>): Oa
   const flow = isRecord(value.flow) ? value.flow : {}
   const own = isRecord(value.capabilities) ? value.capabilities : {}
   const visibility = readVisibility(value.visibility)
-  const isWhole = !Array.isArray(value.fields) || value.fields.every(isKnownField)
+  const isWhole =
+    listOf(value.fields).every(isKnownField) &&
+    listOf(flow.steps).every(isKnownStep) &&
+    listOf(fieldsOf(value.visibility).roles).every((role) => roles.includes(role))
   return {
     id,
     name: givenName(value.name) ?? '',
     icon: textOf(value.icon),
     category: textOf(value.category),
     fields: readRows(value.fields, readFormField),
-    ...(!isWhole && { hasUnknownFields: true }),
+    ...(!isWhole && { hasUnknownParts: true }),
     ...(visibility && { visibility }),
     flow: {
       steps: readRows(flow.steps, readStep),

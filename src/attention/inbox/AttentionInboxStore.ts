@@ -14,7 +14,7 @@ import type { PermissionRequest, QuestionRequest } from '../answer/asks.ts'
 import { readPermissionRequest, readQuestionRequest } from '../answer/readAsks.ts'
 import type { AttentionAdapter, AttentionAnswer, AttentionRecord } from './AttentionAdapter.ts'
 import { clearNotices, clearSummary } from './clearNotices.ts'
-import type { HeldItem } from './HeldItems.ts'
+import { attentionItemKey, type HeldItem } from './HeldItems.ts'
 import { HostLists, type HostState, readErrorText } from './HostLists.ts'
 import { attentionSessionLabel } from './itemTexts.ts'
 
@@ -54,7 +54,12 @@ interface View {
   isRefreshing: boolean
   isClearing: boolean
   /** What came of the last thing that was done with the list. */
-  outcome?: { text: string; hasFailed: boolean }
+  outcome?: {
+    text: string
+    hasFailed: boolean
+    /** Some of these couldn't be cleared. */
+    notices?: readonly HeldItem[]
+  }
 }
 
 /** Every request of every assistant that waits for the user, and the one that is open. */
@@ -132,7 +137,11 @@ export class AttentionInboxStore extends Store<View> {
       .all()
       .filter(({ host, item }) => isListed(item) && !this.#lists.isTooOld(host) && !this.hosts.isGone(host))
       .sort((one, other) => other.item.at - one.item.at)
-    this.change({ hosts: this.#lists.states(), entries })
+    const listed = new Set(entries.map(attentionItemKey))
+    const { notices } = this.snapshot().outcome ?? {}
+    // They may have gone all the same, once the line is back.
+    const isOver = notices?.every((notice) => !listed.has(attentionItemKey(notice)))
+    this.change({ hosts: this.#lists.states(), entries, ...(isOver && { outcome: undefined }) })
   }
 
   #hear = (records: readonly AttentionRecord[]) => {
@@ -344,7 +353,8 @@ export class AttentionInboxStore extends Store<View> {
     if (!isCurrent()) return
     for (const host of new Set(reachable.map(({ host }) => host))) void refresh(host)
     const unreachable = notices.length - reachable.length
-    this.change({ isClearing: false, outcome: clearSummary({ ...counts, unreachable }) })
+    const outcome = clearSummary({ ...counts, unreachable })
+    this.change({ isClearing: false, outcome: { ...outcome, ...(outcome.hasFailed && { notices }) } })
   }
 }
 

@@ -270,7 +270,8 @@ test('what a removed computer waited for is forgotten', async () => {
 test('notices are cleared as far as their computers can be reached', async () => {
   const interrupted = ['a', 'b', 'c'].map((id) => item({ id, state: 'interrupted' }))
   const away = item({ id: 'away', state: 'interrupted' })
-  const { store, hosts, held, rows, settled } = open({ mac: interrupted, away: [away] })
+  const waits = item({ id: 'waits' })
+  const { store, hear, hosts, held, rows, settled } = open({ mac: [...interrupted, waits], away: [away] })
   await settled()
   rows[1]!.online = false
   hosts.list.mockImplementation(() => new Promise(() => {}))
@@ -282,12 +283,15 @@ test('notices are cleared as far as their computers can be reached', async () =>
   expect(hosts.answer).toHaveBeenCalledTimes(3)
   expect(store.snapshot()).toMatchObject({
     isClearing: false,
-    entries: [{ host: 'away' }],
+    entries: [{ item: waits }, { host: 'away' }],
     outcome: {
       text: '已清除 3 条通知。1 条未清除（1 条电脑离线或不可用），已保留，可稍后重试。',
       hasFailed: true,
     },
   })
+  // Another device has cleared it since: nothing is left to be tried again.
+  hear('away', { ...away, state: 'cancelled', revision: 2 })
+  expect(store.snapshot()).toMatchObject({ entries: [{ item: waits }], outcome: undefined })
 })
 
 test('a request that comes up is told to those who see neither it nor its number, unless its conversation has', async () => {

@@ -2,6 +2,7 @@ import type { ComposerPlace } from '#media/capture/camera/InterruptedPhotos.ts'
 import { openCamera } from '#media/capture/camera/openCamera.ts'
 import { chooseFiles } from '#platform/browserFiles.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
+import { pastedFiles } from './pastedFiles.ts'
 
 const photoQuality = 85
 
@@ -14,10 +15,10 @@ export async function takePhotoFile(composer?: ComposerPlace): Promise<File[]> {
   ]
 }
 
-/** The files of a paste. Words beside them, as spreadsheets give them, are left to the field. */
+/** The files of a paste. Words beside them are left to the field. */
 export function takePastedFiles(event: { preventDefault: () => void; clipboardData: DataTransfer }) {
   const { clipboardData } = event
-  const files = [...clipboardData.files]
+  const files = pastedFiles(clipboardData)
   if (files.length > 0 && isBlank(clipboardData.getData('text/plain'))) event.preventDefault()
   return files
 }

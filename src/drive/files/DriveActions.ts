@@ -239,10 +239,14 @@ export class DriveActions {
   shareSelection = async (conv: string) => {
     const { desk, selection } = this.parts
     if (!(await this.#mayTellPlaces(selection.snapshot().files))) return
-    const { end, share } = this.#sharing(selection.snapshot().files, conv)
+    const { files } = selection.snapshot()
+    const isPhoto = (file: DriveFile) => isOf('image', file)
+    // Photos go by way of the phone, which may take minutes; all else is there at once.
+    const inOrder = [...files.filter((file) => !isPhoto(file)), ...files.filter(isPhoto)]
+    const { end, share } = this.#sharing(inOrder, conv)
     desk.keep(tr('正在分享…'))
     const stopped = '已停止:分享了 {done} 个文件,还有 {left} 个没有分享'
-    const { done, isWhole } = await this.#withEachSelected(share, stopped)
+    const { done, isWhole } = await this.#withEachSelected(share, stopped, inOrder)
     if (done > 0 && isWhole) desk.say(`${tr('已分享')} ${counted(done, tr('个文件到群'))}`)
     end()
   }
@@ -251,10 +255,13 @@ export class DriveActions {
    * What fails stays selected, and stands there by its name until the next action. Whoever ends the selection meanwhile
    * stops after the file that is under way, and is told how far it went.
    */
-  async #withEachSelected(act: (file: DriveFile) => Promise<Answer | undefined>, stopped: string) {
+  async #withEachSelected(
+    act: (file: DriveFile) => Promise<Answer | undefined>,
+    stopped: string,
+    files = this.parts.selection.snapshot().files,
+  ) {
     const { desk, selection } = this.parts
-    const { files, isBusy } = selection.snapshot()
-    if (isBusy) return { done: 0, isWhole: false }
+    if (selection.snapshot().isBusy) return { done: 0, isWhole: false }
     const work = selection.work()
     const told: string[] = []
     let done = 0

@@ -188,6 +188,18 @@ test('of three files for a group the refused one is named', async () => {
   expect(selection.snapshot().isSelecting).toBe(false)
 })
 
+test('no file waits for a photo that goes to a group by way of the phone', async () => {
+  const { asked, conv, open } = await driveOwner(relay)
+  const { actions, file, listing, selection } = open()
+  await listing.loadDriveListing()
+  const [photo, sheet] = ['宝石山.png', '销售额.xlsx'].map(file)
+  selection.begin()
+  for (const one of [photo!, sheet!]) selection.toggle(one)
+  await actions.shareSelection(conv)
+  const first = asked().find((request) => request.includes(photo!.id) || request.includes(sheet!.id))
+  expect(first).toBe(`POST /app/drive/file/${sheet!.id}/share`)
+})
+
 test('a folder is made and shared once, though the first answer got lost', async () => {
   const { answerNext, conv, open } = await driveOwner(relay)
   const { actions, desk, folder, listing, names } = open()

@@ -1,4 +1,5 @@
 import { computedNumberText, writtenDigits } from '#shared/text/numbers.ts'
+import { withoutEnding } from '#shared/text/withoutEnding.ts'
 import type { CellValue, CloudTableColumn, CloudTableRow } from './cloudTable.ts'
 
 /** What a cell holds, or what the relay has worked out for it. */
@@ -52,6 +53,9 @@ export const writtenOptions = (text: string) =>
     .filter(Boolean)
     .map((label) => ({ label }))
 
-/** What the relay gets for a text that was typed into a cell; nothing when the cell stays as it is. */
+/**
+ * What the relay gets for a text that was typed into a cell; nothing when the cell stays as it is. Spreadsheets end each
+ * cell that they copy with a line break, and no filter would find it so.
+ */
 export const writtenValue = ({ type }: CloudTableColumn, text: string) =>
-  type === 'number' ? writtenNumber(text) : text
+  type === 'number' ? writtenNumber(text) : withoutEnding(text, '\n')

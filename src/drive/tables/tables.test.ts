@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
-import { readCellText, writtenNumber, writtenOptions } from './cellTexts.ts'
+import { readCellText, writtenNumber, writtenOptions, writtenValue } from './cellTexts.ts'
 import { type CloudTable, type CloudTableOp, readCloudTable } from './cloudTable.ts'
 import { placePast } from './columnPlaces.ts'
 import { shownRows } from './shownRows.ts'
@@ -31,6 +31,11 @@ test.each([
   ['-0012.50', -12.5],
   ['1e3', 1000],
 ])('"%s" in a column of numbers', (text, value) => expect(writtenNumber(text)).toBe(value))
+
+test('a cell of a spreadsheet is pasted without the line break behind it', () => {
+  const { columns } = readCloudTable({ columns: [{ id: 'name', type: 'text' }] })!
+  expect(writtenValue(columns[0]!, '纸箱\n60*40*30\n')).toBe('纸箱\n60*40*30')
+})
 
 test('choices are parted by each of the commas that keyboards type', () =>
   expect(writtenOptions(' 在售,预售、、停售， 下架 ').map(({ label }) => label)).toEqual([

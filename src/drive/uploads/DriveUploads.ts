@@ -10,6 +10,7 @@ import { onLineBack } from '#relay/onLineBack.ts'
 import { definedFields } from '#shared/definedFields.ts'
 import { isPassing } from '#shared/isUncertain.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { oneAfterAnother } from '#shared/oneAfterAnother.ts'
 import { fieldsOf, filledText, finiteNumber } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -95,6 +96,8 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
   readonly #senders = new Senders(sendersForAll)
   readonly #jobs = new Map<string, Job>()
   readonly #additions = new Additions()
+  /** By the hash: equal files, which the relay knows by it, may not go to two places at once. */
+  readonly #turns = new Map<string, ReturnType<typeof oneAfterAnother>>()
   readonly #parts: Required<UploadSurroundings>
   #count = 0
   #isSeen = false
@@ -259,9 +262,13 @@ export class DriveUploads extends Store<{ uploads: readonly DriveUploadProgress[
         listed: () => this.#filesLike(file, place),
         add: () => uploadDriveFile({ ...place, file, sha256, onProgress }, parts),
       })
-    const answer = await bring()
-    // While the phone slept, the relay may have forgotten what it had of the file.
-    return answer?.status === 404 ? bring() : answer
+    const inTurn = this.#turns.get(sha256) ?? oneAfterAnother()
+    this.#turns.set(sha256, inTurn)
+    return inTurn(async () => {
+      const answer = await bring()
+      // While the phone slept, the relay may have forgotten what it had of the file.
+      return answer?.status === 404 ? bring() : answer
+    })
   }
 
   async #filesLike({ name, size }: Pick<File, 'name' | 'size'>, { conv, folder }: DrivePlace) {

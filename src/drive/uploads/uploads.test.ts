@@ -10,6 +10,7 @@ import { testPhone } from '#relay/testPhone.ts'
 import { parseJson } from '#shared/json.ts'
 import { fieldsOf } from '#shared/records.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
+import { drivePaths } from '../files/drivePaths.ts'
 import { readDriveReply } from '../files/records.ts'
 import { KeptWriting } from '../shared/KeptWriting.ts'
 import { DriveUploads } from './DriveUploads.ts'
@@ -281,6 +282,20 @@ test('whoever brings a file for somebody hears how it ended, after an outage too
   order('driveTerms', { limit: 600 })
   expect(await uploads.bring(fileOf('song.mp3', 500), {})).toMatchObject({ error: expect.any(String) })
   expect([uploads.snapshot().uploads, said.mock.calls]).toEqual([[], []])
+})
+
+test('a file that is brought to two groups at once reaches both', async () => {
+  const { order, signIn, uploads } = await uploader()
+  const groups = [1, 2].map(() => (order('busyDrive', {}) as { conv: string }).conv)
+  const photo = fileOf('清晨.jpg', 500)
+  expect(await Promise.all(groups.map((conv) => uploads.bring(photo, { conv })))).toMatchObject([
+    { ok: {} },
+    { ok: {} },
+  ])
+  for (const conv of groups) {
+    const reply = await signIn.ask('GET', drivePaths(conv).root)
+    expect(readDriveReply(reply?.ok ?? {}).files.map(({ name }) => name)).toContain('清晨.jpg')
+  }
 })
 
 test('one of which the phone has no copy is told of once, unless it had arrived', async () => {

@@ -63,6 +63,7 @@ export function ForwardTargetPicker(props: Props) {
       trouble={sending.trouble}
       isHeld={isHeld}
       close={onClose}
+      onCancel={forwarding.cancel}
       onSend={send}
     />
   )

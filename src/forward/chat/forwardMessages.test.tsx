@@ -16,12 +16,17 @@ interface Forward {
 }
 
 /** The sheet for two messages, in a relay that takes them or not. */
-async function start(take: (forward: Forward) => object | number | Promise<object>) {
+async function start(
+  take: (forward: Forward) => object | number | Promise<object>,
+  { conv = 'd:demo+ming', ...traits }: { conv?: string; body?: string; senderBot?: boolean } = {},
+) {
   localStorage.clear()
   const chat = (peer: string) => ({ id: `d:demo+${peer}`, kind: 'direct', peer, lastSeq: 1, unread: 0 })
   const notes: unknown[] = []
   const relay = testRelay('demo', {
-    'GET /app/im/conversations': { conversations: [chat('lin'), chat('zhou')] },
+    'GET /app/im/conversations': {
+      conversations: [chat('lin'), chat('zhou'), { ...chat(''), id: 's:demo', kind: 'self' }],
+    },
     'POST /app/im/forward': (body) => take(body as Forward),
     'POST /app/im/send': (body) => {
       const { body: note, to } = body as { body: string; to: string }
@@ -42,13 +47,14 @@ async function start(take: (forward: Forward) => object | number | Promise<objec
     type: 'text',
     body: '',
     at: seq,
+    ...traits,
   }))
   const onForwarded = vi.fn()
   const close = vi.fn()
   const page = await render(
     <ForwardMessagesSheet
       ctl={ctl as unknown as MultiNodeController}
-      conv="d:demo+ming"
+      conv={conv}
       messages={messages}
       onClose={closeWith(close)}
       onForwarded={onForwarded}
@@ -67,6 +73,18 @@ test('messages go out in the order in which they were written', async () => {
   await page.getByRole('button', { name: '发送(1)' }).click()
   await vi.waitFor(() => expect(onForwarded).toHaveBeenCalled())
   expect(forwarded).toEqual([9, 10])
+})
+
+test.each([
+  ['a bot', { conv: 'g:1', senderBot: true }],
+  ['one’s own devices', { conv: 's:demo' }],
+])('people don’t get the folders of a computer with what %s have written', async (_, from) => {
+  const copied = vi.fn(() => ({ ok: true, seq: 1 }))
+  const { notes, onForwarded, page } = await start(copied, { ...from, body: '[报告](/Users/demo/报告.md)' })
+  await page.getByRole('checkbox', { name: 'lin' }).first().click()
+  await page.getByRole('button', { name: '发送(1)' }).click()
+  await vi.waitFor(() => expect(onForwarded).toHaveBeenCalled())
+  expect([copied.mock.calls, notes]).toEqual([[], ['lin 报告', 'lin 报告']])
 })
 
 test('whoever missed it gets it with the next try, for which all is still there', async () => {
@@ -95,6 +113,26 @@ test('whoever missed it gets it with the next try, for which all is still there'
   expect(close).toHaveBeenCalledOnce()
   expect(got).toEqual(['lin 9', 'lin 10', 'zhou 9', 'zhou 10'])
   expect(notes).toEqual(['lin 看看', 'zhou 看看这个'])
+})
+
+test.each([
+  ['stays here once somebody cancels', '取消', [9]],
+  ['goes out though the sheet is closed', '关闭', [9, 10]],
+])('a message that hasn’t left yet %s', async (_, button, expected) => {
+  const forwarded: number[] = []
+  const { reply, give } = heldReply<object>()
+  const { close, page } = await start(({ seq }) => {
+    forwarded.push(seq)
+    return reply
+  })
+  await page.getByRole('checkbox', { name: 'lin' }).first().click()
+  await page.getByRole('button', { name: '发送(1)' }).click()
+  await vi.waitFor(() => expect(forwarded).toEqual([9]))
+  await page.getByRole('button', { name: button, exact: true }).click()
+  expect(close).toHaveBeenCalled()
+  give({ ok: true, seq: 1 })
+  await expect.element(page.getByText(/^已转发给|正在转给/)).not.toHaveTextContent('正在转给')
+  expect(forwarded).toEqual(expected)
 })
 
 const open = () => Object.entries(localStorage).filter(([key]) => key.startsWith('tovra.forwarding.'))

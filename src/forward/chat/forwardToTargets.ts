@@ -36,7 +36,7 @@ export type ForwardSource = ContactCardShare | ImForwardSelection
 
 interface Run {
   ctl: { httpAuth(): HttpAuth | null }
-  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkSignIn' | 'reached' | 'send'>
+  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkWanted' | 'reached' | 'send'>
   files: Pick<ContentFiles, 'forPeople'>
   source: ForwardSource
   /** Whether an AI is still there. */
@@ -89,7 +89,7 @@ export async function forwardToTargets(
 
 async function forwardTo(run: Sending, target: RecipientTarget, note: string) {
   const { forwarding, source } = run
-  forwarding.checkSignIn()
+  forwarding.checkWanted()
   const privateChat = target.ai && (await openPrivateChat(run, target, target.ai))
   const destination = privateChat ? { conv: privateChat } : forwardDestination(target)
   const whom = privateChat ?? lastingNameOf(target)
@@ -167,7 +167,7 @@ async function openPrivateChat({ ctl, forwarding, isListed }: Run, target: Recip
     ? `assistant-private/messages?host=${encodeURIComponent(ai.host)}`
     : `colleague-private/messages?colleagueId=${encodeURIComponent(ai.colleagueId)}`
   const { error, ok } = await askRelay(ctl, 'GET', `/app/im/${path}&after=0&open=1`)
-  forwarding.checkSignIn()
+  forwarding.checkWanted()
   const conv = ok?.conv
   if (typeof conv === 'string' && conv.startsWith(isHost ? 'a:' : 'p:')) return conv
   throw new Error(error || tr('转发失败'))

@@ -21,7 +21,7 @@ interface Props {
   onClose: Close
 }
 
-/** Sends a text, pictures or a video from outside the chats to anybody. Closing doesn't stop it. */
+/** Sends a text, pictures or a video from outside the chats to anybody. Closing doesn't stop it, cancelling does. */
 export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
   const tr = useTr()
   const recipients = useRecipients(ctl)
@@ -65,6 +65,7 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
       busy={busy}
       trouble={sending.trouble}
       close={onClose}
+      onCancel={forwarding.cancel}
       onSend={send}
     />
   )

@@ -18,7 +18,7 @@ import type { ContentFiles } from './ContentFiles.ts'
 import type { ForwardPayload } from './payload.ts'
 
 interface Run {
-  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkSignIn' | 'reached' | 'send'>
+  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkWanted' | 'reached' | 'send'>
   files: Pick<ContentFiles, 'attached' | 'forPeople' | 'fromComputer' | 'ofText'>
   host: string | undefined
   payload: ForwardPayload
@@ -49,7 +49,7 @@ export async function sendContent(
   const content = await prepare(run, targets.some(isSomebodyElse))
   for (const target of targets) {
     run.onBusy(`${tr('正在转给')} ${target.name}…`)
-    run.forwarding.checkSignIn()
+    run.forwarding.checkWanted()
     if (target.ai) await sendToAi(run, target, target.ai, content, note)
     else await sendToPerson(run, target, content, note)
     run.forwarding.reached(target.name)
@@ -83,7 +83,7 @@ async function sendToAi(run: Run, target: RecipientTarget, ai: AiAddress, conten
   await forwarding.agreeToAi()
   const ids = [...content.fileIds]
   for (const path of content.paths) ids.push(await files.fromComputer(path))
-  forwarding.checkSignIn()
+  forwarding.checkWanted()
   const path = privateSendPath(ai)
   const key = [host, payload.origin, payload.text, target.key]
   const { text } = content
@@ -100,7 +100,7 @@ async function sendToPerson(run: Run, target: RecipientTarget, content: Content,
   const named = missingAttachmentLines(text, paths, (kind) => mediaKindLabel(kind, tr))
   const isLong = countCodePoints(text) > longTextThreshold
   const words = isLong ? { type: 'file', fileId: await files.ofText(text) } : { body: text }
-  forwarding.checkSignIn()
+  forwarding.checkWanted()
   const messages = [
     ...(text ? [words] : []),
     ...fileIds.map((fileId) => ({ type: 'file', fileId })),

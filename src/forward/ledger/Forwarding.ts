@@ -21,6 +21,7 @@ export class Forwarding {
   readonly #ledger: ForwardLedger
   readonly #answers = new Map<boolean, Promise<boolean>>()
   #note: ReturnType<typeof missedForwards.begin> | undefined
+  #isCancelled = false
 
   constructor(
     private readonly signIn: Pick<MessagingSignIn, 'ctl' | 'isCurrent' | 'me'>,
@@ -35,7 +36,13 @@ export class Forwarding {
    */
   begin(names: readonly string[]) {
     this.#answers.clear()
+    this.#isCancelled = false
     this.#note = missedForwards.begin(this.signIn.me, names)
+  }
+
+  /** Nothing more leaves. What the relay is being told already may arrive. */
+  cancel = () => {
+    this.#isCancelled = true
   }
 
   /** Somebody has got all of it. */
@@ -53,7 +60,7 @@ export class Forwarding {
   /** Throws what to tell the user when it didn't arrive, or when nobody knows. */
   async send({ body, isNote, key, path }: Part) {
     const { ctl, me } = this.signIn
-    const { base } = this.checkSignIn()
+    const { base } = this.checkWanted()
     // The next start may find another region of the same relay.
     const what = [me, relayServiceOf(base) ?? base, ...key] as const
     const told = isNote ? await noteForOthers(ctl, body) : body
@@ -62,8 +69,9 @@ export class Forwarding {
     if (trouble !== undefined) throw new Error(trouble)
   }
 
-  /** Throws when somebody else has signed in since the sheet was opened, or nobody yet. */
-  checkSignIn() {
+  /** Throws when the user has cancelled it, when somebody else has signed in since, or nobody yet. */
+  checkWanted() {
+    if (this.#isCancelled) throw new Error(tr('已取消'))
     if (!this.signIn.isCurrent()) throw new Error(tr('登录账号已切换，消息未发送'))
     const auth = this.signIn.ctl.httpAuth()
     if (!auth) throw new Error(tr('请先登录'))

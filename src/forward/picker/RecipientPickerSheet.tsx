@@ -32,7 +32,9 @@ interface Props {
   busy: string
   /** Why the last try has failed. */
   trouble?: string
+  /** Stops nothing that is under way. */
   close: Close
+  onCancel?: () => void
   /** Stays open until everything is sent. */
   isHeld?: boolean | undefined
   /**
@@ -44,7 +46,8 @@ interface Props {
 
 /** Where something goes: any number of chats, people and AIs, and a few words for them. */
 export function RecipientPickerSheet(props: Props) {
-  const { busy, close, ctl, isHeld, onSend, recents, recipients, searchHint, title, trouble } = props
+  const { busy, close, ctl, isHeld, onCancel, onSend, recents, recipients, searchHint, title, trouble } =
+    props
   const tr = useTr()
   const search = useSearchBox()
   const room = useSearchRoom()
@@ -63,6 +66,10 @@ export function RecipientPickerSheet(props: Props) {
     setKeys((keys) => keys.filter((key) => !reached.includes(key)))
   }
   const pickedKeys = new Set(keys)
+  const cancel = () => {
+    onCancel?.()
+    close()
+  }
   // What is chosen or written now would go to nobody.
   const isLocked = busy !== ''
   const isFree = !isHeld || !isLocked
@@ -99,7 +106,7 @@ export function RecipientPickerSheet(props: Props) {
             </p>
           )}
           <div className={styles.actions}>
-            <Button size="tall" disabled={!isFree} onClick={close}>
+            <Button size="tall" disabled={!isFree} onClick={cancel}>
               {tr('取消')}
             </Button>
             <Button

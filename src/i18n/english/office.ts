@@ -178,8 +178,8 @@ export default {
   '或签': 'Any approver',
   '添加节点': 'Add node',
   '抄送': 'CC',
-  '表单里有当前版本不认识的字段，请更新应用，或用电脑端编辑。':
-    'This form has fields that this version doesn’t know. Update the app, or edit it on desktop.',
+  '这个类型里有当前版本不认识的内容，请更新应用，或用电脑端编辑。':
+    'This type has parts that this version doesn’t know. Update the app, or edit it on desktop.',
   '条条件分支 —— 手机上保存不会改动它们;编辑分支请用电脑端': 'conditional branches — saving on mobile keeps them; edit branches on desktop',
   '类型或管理权限已变化，请保留输入后返回刷新。': 'This type or your permissions have changed. Copy your input, then go back and refresh.',
   '这个类型已被更新，如下。你改过的部分仍在表单里，保存后以你的为准。':
@@ -338,7 +338,6 @@ export default {
   '已匹配 · 待推送': 'Matched · to push',
   '名册里没有同名的人': 'No member with this name',
   '名册里有同名的人,要先绑定': 'The roster has this name — bind it by hand first',
-  '一条也没推送,这些同名的要先绑定': 'Nothing was pushed. Bind these shared names first',
   '人工绑定': 'Bound by hand',
   '推送': 'Push',
   '这一段没有人': 'Nobody in this group',

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { saveFileFromBase64 } from '#files/phone/smallFiles.ts'
+import { contactsFor } from '#people/contacts/Contacts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { testRelay } from '#relay/testRelay.ts'
 import type { Messaging } from '../data/Messaging.ts'
@@ -71,10 +72,9 @@ test('the file has a head and a line for each message, and a name that no title 
 })
 
 /** What is said while a chat with so many messages is exported. */
-async function exported(count: number, messages = relay(count)) {
+async function exported(count: number, messages = relay(count), { ctl } = testRelay('demo', {})) {
   const [showImNotice, withdraw] = [vi.fn(), vi.fn()]
   const messaging = { notice: { showImNotice, withdraw }, signIn: messages } as unknown as Messaging
-  const { ctl } = testRelay('demo', {})
   await exportChatHistory(ctl as unknown as MultiNodeController, messaging, {
     conv: 'g:1',
     title: '徒步',
@@ -100,6 +100,24 @@ test('folders of somebody’s computer that an AI names stay out of the file', a
   expect(atob(vi.mocked(saveFileFromBase64).mock.lastCall![0])).toMatch(
     /lin: a\.md, \[b]\(https:\/\/b\.cn\/c\)$/,
   )
+})
+
+test('who said what is told of two people of one name, too', async () => {
+  const phone = testRelay('demo', {})
+  const contacts = contactsFor(phone.ctl as unknown as MultiNodeController)
+  const nicknames = new Map(['w1', 'w2'].map((account) => [account, '王伟']))
+  vi.spyOn(contacts, 'snapshot').mockReturnValue({ ...contacts.snapshot(), nicknames })
+  const messages = ['w1', 'w2', 'lin'].map((sender, at) => ({ ...message(at + 1), sender, body: 'ok' }))
+  await exported(1, { ...relay(1), ask: async () => ({ ok: { messages } }) }, phone)
+  const bytes = Uint8Array.from(atob(vi.mocked(saveFileFromBase64).mock.lastCall![0]), (byte) =>
+    byte.charCodeAt(0),
+  )
+  const lines = new TextDecoder().decode(bytes).split('\n').slice(-3)
+  expect(lines.map((line) => line.replace(/^\[.*?\] /, ''))).toEqual([
+    '王伟 (w1): ok',
+    '王伟 (w2): ok',
+    'lin: ok',
+  ])
 })
 
 test('a share sheet that is dismissed is neither a failure nor an export', async () => {

@@ -31,9 +31,9 @@ export async function exportChatHistory(ctl: MultiNodeController, messaging: Mes
   if ('error' in found) return notice.showImNotice(found.error)
   const reading = await import('#markdown/messageForPeople.ts').catch(() => undefined)
   if (!reading) return notice.showImNotice(tr('操作失败'))
-  const { displayNameOf } = peopleNames(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs)
+  const { distinctNameOf } = peopleNames(contactsFor(ctl).snapshot(), orgDirectoryFor(ctl).snapshot().orgs)
   const begin = beginText(found)
-  const text = historyText(chat, found.messages.map(reading.messageForPeople), displayNameOf, begin)
+  const text = historyText(chat, found.messages.map(reading.messageForPeople), distinctNameOf, begin)
   try {
     await saveFileFromBase64(
       bytesToBase64(new TextEncoder().encode(text)),

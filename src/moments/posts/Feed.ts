@@ -91,8 +91,10 @@ export class Feed extends PostList {
     this.#edited.add(id)
     if (this.snapshot().posts === posts) return
     this.#keep()
-    if (isSure)
-      this.#fresh.add((told) => told.flatMap((post) => (post.id === id ? (change(post) ?? []) : post)))
+    // One that the relay didn't delete after all is here again.
+    const goes = () => this.snapshot().posts.every((post) => post.id !== id)
+    const changed = (post: Moment) => change(post) ?? (goes() ? [] : post)
+    if (isSure) this.#fresh.add((told) => told.flatMap((post) => (post.id === id ? changed(post) : post)))
   }
 
   async #load(before?: number) {

@@ -213,14 +213,17 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
   async #upload(key: string, signIn: MessagingSignIn): Promise<PostFailure | undefined> {
     const stop = new AbortController()
     this.#uploads.set(key, stop)
-    for (const pick of this.#find(key)!.picks) {
+    const { picks } = this.#find(key)!
+    for (const [at, pick] of picks.entries()) {
+      // Only its author can tell what to put in the place of a photo, once they know which it is.
+      const place = picks.length > 1 ? `${at + 1}/${picks.length}: ` : ''
       let error = pick.fileId ? undefined : ''
       for (let attempt = 0; error !== undefined && attempt < uploadAttempts; attempt++) {
         if (attempt > 0) await sleep(uploadPauseMs * attempt, this.parts.clock)
         if (!this.#find(key) || !signIn.isCurrent()) return interrupted
         const auth = () => (signIn.isCurrent() ? signIn.ctl.httpAuth() : null)
         const sent = await this.parts.upload({ pick, auth, signal: stop.signal })
-        if (sent.fileId === undefined) error = sent.error
+        if (sent.fileId === undefined) error = (sent.isUnreadable ? place : '') + sent.error
         else {
           error = undefined
           this.#uploaded(key, pick.key, sent)

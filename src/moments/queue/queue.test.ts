@@ -301,6 +301,15 @@ test('what the relay refuses stays for its author', async () => {
   expect(asked).toEqual([])
 })
 
+test('of several photos the one that can’t be read is told by its place', async () => {
+  const readFile = async () => ({ ok: false, reason: 'read_failed' }) as const
+  const [first, second] = photos(2)
+  const broken = { ...second!, media: { ...second!.media, file: undefined, readFile } as PickedMedia }
+  queue.enqueueMoment({ ...draft('两张'), picks: [first!, broken] })
+  const error = expect.stringMatching(/^2\/2: /)
+  await vi.waitFor(() => expect(queue.snapshot().posts).toMatchObject([{ status: 'failed', error }]))
+})
+
 test('photos that are there already are not sent again', async () => {
   const sent: string[] = []
   const failures = ['1', '1', '1', '1']

@@ -7,7 +7,8 @@ import type { HttpAuth } from '#relay/link.ts'
 import type { MomentVideoMeta } from '../records/moment.ts'
 import type { MomentPick } from './picks.ts'
 
-export type UploadedPick = { fileId: string; video?: MomentVideoMeta } | { fileId?: undefined; error: string }
+export type UploadedPick =
+  { fileId: string; video?: MomentVideoMeta } | { fileId?: undefined; error: string; isUnreadable?: boolean }
 
 export interface PickUpload {
   pick: MomentPick
@@ -30,7 +31,10 @@ export async function uploadMomentPick({ pick, ...upload }: PickUpload): Promise
       photo = file
     },
   })
-  if (!sent.ok) return { error: sent.error || tr('读不到文件内容,换一张试试') }
+  if (!sent.ok) {
+    const isUnreadable = sent.notice !== undefined
+    return { error: sent.error || tr('读不到文件内容,换一张试试'), isUnreadable }
+  }
   const { fileId, video } = sent.body
   // Once the post is out, its photos show at once: neither fetched from the relay nor made small only then.
   if (photo && kind === 'image') {

@@ -222,6 +222,22 @@ test.each([
     expect(String(link.getAttribute('href'))).not.toMatch(/^java/)
 })
 
+const excel = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style><!--table {mso-displayed-decimal-separator:"\\.";}--></style></head>
+<body><!--StartFragment--><table border=0 style='border-collapse:collapse'><col width=72><tr height=20>
+<td class=xl65 style='mso-number-format:"\\@"'>110101198203047821</td><td>60*40*30<span style='mso-spacerun:yes'>&nbsp;</span></td></tr>
+<tr><td>2 号</td><td align=right>1,299.00</td></tr></table><!--EndFragment--></body></html>`
+
+test('cells of a spreadsheet come as words, though it adds a picture of them', async () => {
+  const note = await openNote('a')
+  await note.write('↵')
+  const file = new File(['x'], 'image.png', { type: 'image/png' })
+  paste(carried({ html: excel, text: '110101198203047821\t60*40*30\r\n2 号\t1,299.00\r\n', file }))
+  await expect.poll(note.written).toBe('a\n\n| 110101198203047821 | 60*40*30 |\n| 2 号 | 1,299.00 |')
+  expect(note.store).not.toHaveBeenCalled()
+  paste(carried({ html: '<meta charset="utf-8"><img src="https://x.example/a.png">', file }))
+  expect(note.store).toHaveBeenCalledOnce()
+})
+
 test('a picture lands where it was chosen, and only in that note', async () => {
   const note = await openNote('ab\n\nc')
   const file = new File(['x'], 'a.png', { type: 'image/png' })

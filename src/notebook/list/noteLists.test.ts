@@ -17,7 +17,7 @@ const locked: NotebookNote = {
 }
 const notes = [
   note('plan', { tags: ['Work', '计划'], folder: '工作/例会', pinned: true }),
-  note('talk', { markdown: 'about #wor things, **bold** ones', folder: '工作' }),
+  note('talk', { markdown: 'about\u00a0#wor things, **bold** ones', folder: '工作' }),
   note('reply', { tags: ['来自于AI'] }),
   note('kept', { tags: ['来自于AI'], folder: '工作' }),
   locked,
@@ -32,6 +32,7 @@ test.each<[string, Partial<ListChoice>, string[], boolean?]>([
   ['part of a tag finds no text', { query: ' #WOR' }, ['plan']],
   ['the tag of an inbox is none of the user', { query: '#来自于' }, []],
   ['a word of the text', { query: 'ABOUT' }, ['talk']],
+  ['words between which a page has put another blank', { query: 'about #wor' }, ['talk']],
   ['words of which one is bold', { query: 'things, bold ones' }, ['talk']],
   ['a folder', { query: '例会' }, ['plan']],
   ['the name of an inbox', { query: '来自 AI' }, ['reply']],

@@ -44,9 +44,18 @@ export function sortedNotes(notes: readonly NotebookNote[], sort: ListChoice['so
 /** A longer one, such as somebody may paste, makes no pattern. */
 const longestQuery = 1000
 
-/** In capital or small letters alike: a pattern finds that many times sooner than it takes to make texts small. */
+/**
+ * In capital or small letters alike: a pattern finds that many times sooner than it takes to make texts small. What was
+ * copied from pages and documents has blanks of other kinds.
+ */
 const patternOf = (text: string) =>
-  new RegExp(text.slice(0, longestQuery).replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'i')
+  new RegExp(
+    text
+      .slice(0, longestQuery)
+      .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+      .replace(/\s+/g, '\\s+'),
+    'i',
+  )
 
 /** Whoever searches for "我喜欢你" has read it, though one word is bold. */
 const withoutMarks = (markdown: string) => markdown.replace(/[*_~`]+/g, '')

@@ -1,8 +1,10 @@
 import { tr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
+import { isPassing } from '#shared/isUncertain.ts'
 import type { OaPerson } from '#shared/office/members.ts'
 import { filledText, finiteNumber, readRows } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
+import { calmly } from '#shared/sync/calmly.ts'
 import { counted } from '#shared/text/translate.ts'
 import type { Organisation } from '../Organisation.ts'
 import { onPaper } from '../papers/onPaper.ts'
@@ -37,6 +39,9 @@ interface PayrollView {
   isBusy: boolean
 }
 
+/** Of the relay, to one request; nothing if it wasn't done. */
+type Answer = Record<string, unknown> | undefined
+
 /** A notice has no room for all names of a large firm. */
 const mostNamed = 8
 
@@ -60,7 +65,7 @@ export class Payroll extends Store<PayrollView> {
   protected override whileHeard() {
     void this.reload()
     // Who may see the salaries, and whose they are, changes with the people.
-    return onPaper(this.organisation, ['org', 'payslip'], () => void this.reload())
+    return onPaper(this.organisation, ['org', 'payslip'], calmly(systemClock, this.reload))
   }
 
   reload = async () => {
@@ -74,30 +79,36 @@ export class Payroll extends Store<PayrollView> {
     await this.#show()
   }
 
-  /** Sends payslips of the batch that the user saw to those whom they are about: one row's, or all that are matched. */
+  /** Sends payslips of the batch that the user saw to those whom they are about: one row's, or all that are certain. */
   push = async (batch: OaPayslipBatch, row?: OaPayslipRow) => {
-    const doubtful = row ? [] : this.#doubtfulNames()
-    if (doubtful.length > 0) {
-      const names = doubtful.slice(0, mostNamed).join('、')
-      const rest = doubtful.length > mostNamed ? '…' : ''
-      this.say(`${tr('一条也没推送,这些同名的要先绑定')}:${names}${rest}`)
-      return false
+    const { rows } = this.snapshot()
+    const certain = certainRows(rows, this.organisation.snapshot().members)
+    const meant = row ? [row] : certain.filter((one) => payslipRowState(one) === 'ready')
+    const doubtful = row ? [] : rows.filter(({ matched }, at) => matched && !certain[at]!.matched)
+    // With "all" the relay would send the doubtful as well, and nobody can bind what belongs to nobody in the roster.
+    const isApart = row !== undefined || doubtful.length > 0
+    const isSent = ({ id }: OaPayslipRow) => (this.#row(id)?.pushedAt ?? 0) > 0
+    const countSent = () => meant.filter(isSent).length
+    const outcome = (answers: readonly Answer[]) => {
+      const counts = answers.map((answer) => answer && (finiteNumber(answer.pushed) ?? 1))
+      const sent = counts.reduce<number>((sum, count = 0) => sum + count, 0)
+      const unsent = isApart ? meant.filter((one, at) => !answers[at] && !isSent(one)) : []
+      const names = [
+        ...[...doubtful, ...unsent].map(({ name }) => name),
+        ...answers.flatMap((answer) => readRows(answer?.blocked, filledText)),
+      ]
+      const count = `${tr('已推送')} ${counted(Math.max(sent, countSent()), tr('人'))}`
+      if (names.length === 0) return count
+      const shown = names.slice(0, mostNamed).join('、') + (names.length > mostNamed ? '…' : '')
+      return `${count} · ${names.length} ${tr('人没推出去')}:${shown}`
     }
-    const meant = row ? [row] : this.snapshot().rows.filter((one) => payslipRowState(one) === 'ready')
-    const countSent = () => meant.filter(({ id }) => (this.#row(id)?.pushedAt ?? 0) > 0).length
-    const outcome = ({ blocked, pushed }: Record<string, unknown>) => {
-      const names = readRows(blocked, filledText)
-      const count = `${tr('已推送')} ${counted(Math.max(finiteNumber(pushed) ?? 1, countSent()), tr('人'))}`
-      const rest = names.length > 0 && `${names.length} ${tr('人没推出去')}:${names.join('、')}`
-      return [count, rest].filter(Boolean).join(' · ')
-    }
-    const body = row ? { item: row.id } : { all: true }
-    return this.#change(batch, 'push', body, () => countSent() > 0, outcome)
+    const bodies = isApart ? meant.map(({ id }) => ({ item: id })) : [{ all: true }]
+    return this.#change(batch, 'push', bodies, () => countSent() > 0, outcome)
   }
 
   revoke = (batch: OaPayslipBatch, { id }: OaPayslipRow) => {
     const isRevoked = () => this.#row(id)?.pushedAt === 0
-    return this.#change(batch, 'revoke', { item: id }, isRevoked, () => tr('工资条已撤回'))
+    return this.#change(batch, 'revoke', [{ item: id }], isRevoked, () => tr('工资条已撤回'))
   }
 
   bind = (batch: OaPayslipBatch, { id }: OaPayslipRow, username: string) => {
@@ -105,7 +116,7 @@ export class Payroll extends Store<PayrollView> {
       const row = this.#row(id)
       return row?.isBound === true && row.who?.username === username
     }
-    return this.#change(batch, 'bind', { item: id, username }, isBound)
+    return this.#change(batch, 'bind', [{ item: id, username }], isBound)
   }
 
   /** Whether somebody may handle the salaries. */
@@ -124,15 +135,6 @@ export class Payroll extends Store<PayrollView> {
 
   #row = (id: string) => this.snapshot().rows.find((row) => row.id === id)
 
-  /** Of rows that the relay would send with all others, though it isn't certain whose they are. */
-  #doubtfulNames() {
-    const { rows } = this.snapshot()
-    const certain = certainRows(rows, this.organisation.snapshot().members)
-    return [
-      ...new Set(rows.flatMap(({ matched, name }, at) => (matched && !certain[at]!.matched ? name : []))),
-    ]
-  }
-
   /**
    * One at a time, and the next only once the list shows what has become of it: with `hasHappened` it was done, though
    * the answer got lost.
@@ -140,19 +142,30 @@ export class Payroll extends Store<PayrollView> {
   async #change(
     batch: OaPayslipBatch,
     action: string,
-    body: object,
+    bodies: readonly object[],
     hasHappened: () => boolean,
-    outcome?: (answer: Record<string, unknown>) => string,
+    outcome?: (answers: readonly Answer[]) => string,
   ) {
     if (this.snapshot().isBusy) return false
     this.change({ isBusy: true })
     const path = `/app/oa/payslips/${encodeURIComponent(batch.id)}/${action}`
-    const answer = await this.organisation.ask('POST', path, { body })
-    const trouble = answer && (await this.#load())
+    const answers: Answer[] = []
+    let error = ''
+    for (const body of bodies) {
+      const answer = await this.organisation.ask('POST', path, { body })
+      if (!answer) {
+        this.change({ isBusy: false })
+        return false
+      }
+      answers.push(answer.ok)
+      error = answer.error ?? ''
+      // Whoever is refused holds up nobody else.
+      if (isPassing(answer)) break
+    }
+    const trouble = await this.#load()
     this.change({ isBusy: false })
-    if (!answer) return false
-    const isDone = answer.ok !== undefined || (!trouble && hasHappened())
-    const told = isDone ? outcome?.(answer.ok ?? {}) : answer.error
+    const isDone = answers.some(Boolean) || (!trouble && hasHappened())
+    const told = isDone ? outcome?.(answers) : error
     // Over another month it would seem to be about that one.
     const isShown = this.snapshot().month === batch.month
     if (told) this.say(isShown ? told : `${batch.month} · ${told}`)

@@ -182,7 +182,7 @@ const namesakes = {
 }
 
 /** A month whose relay hands all payslips of one name to the first who bears it. */
-const monthOfNamesakes = (bound: Record<string, string> = {}) => ({
+const monthOfNamesakes = (bound: Record<string, string> = {}, sent: readonly string[] = []) => ({
   ...batchOf('2026-05'),
   items: [
     ...['1', '2'].map((id) => {
@@ -190,12 +190,15 @@ const monthOfNamesakes = (bound: Record<string, string> = {}) => ({
       return { id, name: '王伟', matched: true, who, ...(bound[id] && { boundBy: 'me' }), values: {} }
     }),
     { id: '3', name: '李娜', matched: true, who: { username: 'li', realName: '李娜' }, values: {} },
-  ],
+  ].map((row) => ({ ...row, pushedAt: sent.includes(row.id) ? 1 : 0 })),
 })
 
-test('payslips of one name leave only once somebody has said whose each is', async () => {
-  const push = vi.fn(() => ({ pushed: 3 }))
+test('payslips of one name leave only once somebody has said whose each is, and hold back nobody else’s', async () => {
   const bind = 'POST /app/oa/payslips/batch%202026-05/bind'
+  const push = vi.fn((_: unknown) => {
+    replies[managed] = monthOfNamesakes({}, ['3'])
+    return { pushed: 1 }
+  })
   const { replies, say } = await open({
     [managed]: monthOfNamesakes(),
     'GET /app/oa/orgs/o1': namesakes,
@@ -210,7 +213,8 @@ test('payslips of one name leave only once somebody has said whose each is', asy
   await expect.element(button('推送给 TA')).not.toBeInTheDocument()
   await button('关闭').click()
   await button(/一键推送全部/).click()
-  await expect.poll(() => say.mock.calls.flat()).toEqual(['一条也没推送,这些同名的要先绑定:王伟'])
+  await expect.poll(() => say.mock.calls.flat()).toEqual(['已推送 1 人 · 2 人没推出去:王伟、王伟'])
+  expect(push.mock.calls).toEqual([[{ item: '3' }]])
 
   // The relay has given it to the same one already, which doesn't make a lost binding one that was done.
   await wait!.first().click()
@@ -218,19 +222,46 @@ test('payslips of one name leave only once somebody has said whose each is', asy
   await first.click()
   await expect.poll(() => say.mock.lastCall).toEqual(['HTTP 502'])
   replies[bind] = () => {
-    replies[managed] = monthOfNamesakes({ 1: 'w1' })
+    replies[managed] = monthOfNamesakes({ 1: 'w1' }, ['3'])
     return {}
   }
   await first.click()
   await expect.element(page.getByText('王伟(w1)')).toBeVisible()
   await button(/一键推送全部/).click()
-  await expect.poll(() => say.mock.calls).toHaveLength(3)
-  expect(push).not.toHaveBeenCalled()
+  await expect.poll(() => push.mock.lastCall).toEqual([{ item: '1' }])
   replies[managed] = monthOfNamesakes({ 1: 'w1', 2: 'w2' })
   await month('2026-05').click()
   await expect.element(page.getByText('王伟(w2) · w2 部')).toBeVisible()
   await button(/一键推送全部/).click()
-  await expect.poll(() => push.mock.calls).toEqual([[{ all: true }]])
+  await expect.poll(() => push.mock.lastCall).toEqual([{ all: true }])
+})
+
+test.each<[string, Record<string, number>, string[], string]>([
+  ['whoever is refused holds up nobody', { 1: 422 }, ['1', '2', '3'], '已推送 2 人 · 2 人没推出去:王伟、甲'],
+  ['a line that breaks ends it', { 2: 502 }, ['1', '2'], '已推送 1 人 · 3 人没推出去:王伟、乙、丙'],
+])('payslips that go one by one: %s', async (_, refusals, asked, told) => {
+  const item = (id: string, name: string, username: string) => ({
+    id,
+    name,
+    matched: true,
+    who: { username },
+  })
+  const people = ['甲', '乙', '丙'].map((name, at) => item(`${at + 1}`, name, `p${at + 1}`))
+  const push = vi.fn((body: unknown) => refusals[(body as { item: string }).item] ?? { pushed: 1 })
+  const { organisation } = testOffice(
+    { members: ['w1', 'w2'].map((username) => ({ username, realName: '王伟' })) },
+    {
+      [managed]: { ...batchOf('2026-05'), items: [...people, item('4', '王伟', 'w1')] },
+      [mine]: { payslips: [] },
+      'POST /app/oa/payslips/batch%202026-05/push': push,
+    },
+  )
+  const say = vi.fn()
+  const payroll = new Payroll(organisation, say)
+  await Promise.all([organisation.reloadRole(), payroll.reload()])
+  await payroll.push(payroll.snapshot().batch!)
+  expect(push.mock.calls).toEqual(asked.map((item) => [{ item }]))
+  expect(say.mock.calls).toEqual([[told]])
 })
 
 test('nothing leaves before it is known who else has a name', async () => {

@@ -104,6 +104,12 @@ test.each<[string, string, string]>([
   ['revoked', '', '[已撤回]'],
   ['file', file({ voice: true, durationMs: 65_000 }).body, '[语音 1:05]'],
   ['code', '{"code":"x"}', '[代码 ]\nx'],
+  ['text', `八点见\n${place}\n别迟到`, '八点见\n断桥\n别迟到'],
+  [
+    'text',
+    '来一局？\n[四子棋](pemberlo://miniapp/four-in-a-row)\n  1. 等你',
+    '来一局？\n[小程序] 四子棋\n  1. 等你',
+  ],
   ['hologram', 'text of a newer app', 'text of a newer app'],
 ])('exported: %s', (type, body, content) => {
   const message: ImMessage = { seq: 1, id: 'a', sender: 'lin', at: 0, type, body }

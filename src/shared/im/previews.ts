@@ -3,10 +3,11 @@ import { type MiniAppSegment, splitMiniAppLinks } from '../miniapps/shareLinks.t
 import { isRecord } from '../records.ts'
 import { type MessagePart, resultShareSummary, splitResultShares } from '../results/resultCards.ts'
 import { clipCodePoints } from '../text/codePoints.ts'
-import { parseLocationSegments } from '../text/locationBlocks.ts'
+import { parseLocationSegments, placesByName } from '../text/locationBlocks.ts'
 import { formatPlayTime } from '../text/playTime.ts'
 import type { Translate } from '../text/translate.ts'
 import { isBlank, oneLine } from '../text/whitespace.ts'
+import { withoutEnding } from '../text/withoutEnding.ts'
 import { attachmentKindLabel } from '../transcript/attachments/chatFile.ts'
 import { isMarkdownFormat } from './codeMessages.ts'
 import { type FileMessageKind, fileKindOf, parseFileBody } from './fileBodies.ts'
@@ -45,19 +46,27 @@ function plainMessagePreview(text: string, isMarkdown: boolean, maxChars: number
   return isMarkdown ? markdownPreview(text, maxChars) : text
 }
 
-/** The text of a message in one line. That of a person without cards in it stays as it is. */
-export function messagePreviewText(body: string, isMarkdown: boolean, tr: Translate, maxChars = 0): string {
-  const parts = splitResultShares(body).flatMap((part): (MessagePart | MiniAppSegment)[] =>
+const partsOf = (body: string) =>
+  splitResultShares(body).flatMap((part): (MessagePart | MiniAppSegment)[] =>
     part.type === 'result' ? [part] : splitMiniAppLinks(part.text),
   )
+
+/** What a text says that has cards in it: these by their titles, the words as `read` has them. */
+function withCardTitles(parts: ReturnType<typeof partsOf>, read: (text: string) => string, tr: Translate) {
+  const isEnglish = tr('成果') !== '成果'
+  return parts.map((part) => {
+    if (part.type === 'text') return read(part.text)
+    return part.type === 'result'
+      ? resultShareSummary(part.share, isEnglish)
+      : `${isEnglish ? '[Mini app]' : '[小程序]'} ${part.title ?? ''}`.trimEnd()
+  })
+}
+
+/** The text of a message in one line. That of a person without cards in it stays as it is. */
+export function messagePreviewText(body: string, isMarkdown: boolean, tr: Translate, maxChars = 0): string {
+  const parts = partsOf(body)
   if (parts.some(({ type }) => type !== 'text')) {
-    const isEnglish = tr('成果') !== '成果'
-    const texts = parts.map((part) => {
-      if (part.type === 'text') return messagePreviewText(part.text, isMarkdown, tr)
-      return part.type === 'result'
-        ? resultShareSummary(part.share, isEnglish)
-        : `${isEnglish ? '[Mini app]' : '[小程序]'} ${part.title ?? ''}`.trimEnd()
-    })
+    const texts = withCardTitles(parts, (text) => messagePreviewText(text, isMarkdown, tr), tr)
     return cut(oneLine(texts.join(' ')), maxChars)
   }
   const segments = parseLocationSegments(body)
@@ -133,5 +142,8 @@ function exportedContent({ body, type }: Shown, nameOf: (account: string) => str
   const code = type === 'code' ? parseCodeBody(body) : undefined
   if (code) return `[${tr('代码')} ${code.lang ?? ''}]\n${code.code}`
   if (type === 'record') return `${tr('[聊天记录]')} ${parseRecord(body, tr)?.title ?? ''}`.trimEnd()
-  return body
+  const parts = partsOf(body)
+  return parts.some(({ type }) => type !== 'text')
+    ? withCardTitles(parts, (text) => withoutEnding(placesByName(text), '\n'), tr).join('\n')
+    : placesByName(body)
 }

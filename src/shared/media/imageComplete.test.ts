@@ -4,6 +4,11 @@ import { isImageComplete } from './imageComplete.ts'
 const text = (value: string) => [...value].map((character) => character.charCodeAt(0))
 const scan = [0xff, 0xda, 0, 2, 1, 2, 3]
 const wholePng = [0x89, ...text('PNG'), 1, 0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82]
+/** Of one frame, in whose bytes the sign for the end occurs as well. */
+const wholeGif = [
+  ...[...text('GIF89a'), 1, 0, 1, 0, 0x80, 0, 0, 0, 0, 0, 255, 255, 255],
+  ...[0x21, 0xf9, 4, 0, 0, 0, 0, 0, 0x2c, 0, 0, 0, 0, 1, 0, 1, 0, 0, 2, 2, 0x3b, 1, 0, 0x3b],
+]
 const riff = (size: number, length: number) => [...text('RIFF'), size, 0, 0, 0, ...Array(length - 8).fill(1)]
 
 test.each<[string, number[], string, boolean | undefined]>([
@@ -16,9 +21,9 @@ test.each<[string, number[], string, boolean | undefined]>([
   ['a whole PNG', wholePng, '', true],
   ['a PNG with more behind its end', [...wholePng, 0, 1], '', true],
   ['a PNG cut off', [0x89, ...text('PNG'), 1, 0x49, 0x45, 0x4e, 0x44], '', false],
-  ['a whole GIF', [...text('GIF89a'), 0x3b], '', true],
-  ['a GIF with a zero behind its end', [...text('GIF89a'), 0x3b, 0], '', true],
-  ['a GIF cut off', [...text('GIF89a'), 0], '', false],
+  ['a whole GIF', wholeGif, '', true],
+  ['a GIF with more behind its end', [...wholeGif, 0, 13, 10], '', true],
+  ['a GIF cut off', wholeGif.slice(0, -2), '', false],
   ['a whole WebP', riff(8, 16), '', true],
   ['a WebP cut off', riff(9, 16), '', false],
   ['a HEIC', [0, 0, 0, 1, ...text('ftypheic')], 'a.jpg', undefined],

@@ -24,11 +24,23 @@ export function isImageComplete(bytes: Uint8Array, name = ''): boolean | undefin
   if (bytes[0] === 0xff && bytes[1] === 0xd8) return isJpegComplete(bytes)
   if (/\.jpe?g$/i.test(name)) return bytes.length >= 2 ? undefined : false
   if (bytes[0] === 0x89 && ascii(bytes, 1, 4) === 'PNG') return hasEnd(bytes, pngEnd)
-  if (ascii(bytes, 0, 3) === 'GIF') return bytes.findLast((byte) => byte !== 0) === 0x3b
+  if (ascii(bytes, 0, 3) === 'GIF') return bytes.at(-1) === 0x3b || hasGifEnd(bytes)
   if (ascii(bytes, 0, 4) !== 'RIFF') return undefined
   if (bytes.length < 12) return false
   const size = new DataView(bytes.buffer, bytes.byteOffset).getUint32(4, true)
   return bytes.length >= size + 8
+}
+
+/** The byte that ends a GIF may be anywhere else in it, so its blocks lead there. */
+function hasGifEnd(bytes: Uint8Array) {
+  const colours = (flags = 0) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
+  let at = 13 + colours(bytes[10])
+  while (bytes[at] === 0x21 || bytes[at] === 0x2c) {
+    at += bytes[at] === 0x21 ? 2 : 11 + colours(bytes[at + 9])
+    while (bytes[at]) at += bytes[at]! + 1
+    at++
+  }
+  return bytes[at] === 0x3b
 }
 
 function isJpegComplete(bytes: Uint8Array) {

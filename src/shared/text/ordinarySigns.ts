@@ -14,6 +14,9 @@ const singleStars: readonly [before: RegExp, after: RegExp][] = [
   [/[=＝][^\s*=＝][^\s，。；=＝]*$/, /^[\p{L}\p{N}(（]/u],
   [/[\p{L}\p{N}]$/u, /^[^\s*]+[=＝]/],
   [/[(（][^*()（）]+$/, /^[^*()（）\n]+[)）]/],
+  // "2*大床房，3*双床房"
+  [/\d$/, /^\p{Script=Han}[^*\n]*[^\p{L}\p{N}*]\d+\*\p{Script=Han}/u],
+  [/\d\*\p{Script=Han}[^*\n]*[^\p{L}\p{N}*]\d+$/u, /^\p{Script=Han}/u],
   // "*.xlsx", "/* … */", "(*^_^*)"
   [/(?:^|\s)\/$|\^\S\^$/, anything],
   [anything, /^(?:\.[\w*]|\/(?!\S)|\^\S\^)/],
@@ -53,6 +56,8 @@ const path = /(^|[^\w\\])((?:[a-z]:\\(?!\\)|\\\\(?=[\p{L}\p{N}]))[^\s*?"'<>|`()[
 const name = /_[\p{L}\p{N}_]{0,60}_(?=\.\p{L})|[)）]_(?=[\p{L}\p{N}])|[-^=@>;]_(?=[-^=@<;])/gu
 /** ">=5 件", "+ 5 元" and "001. 张三" at the beginning of a line: no list counts like that. */
 const amount = /^[ \t]*(?:>(?=[=\d._])|\+(?=[ \t]*\d)|0\d{2,}[.)](?=[ \t]))/gm
+/** "[张三](财务部)" leads nowhere: as a link it would hide a word. */
+const aside = /\](?=\([^()./\\#:?%\n]*\))\((?=[^)]*\p{Script=Han})/gu
 
 /** Whether what follows stands behind a backslash, and means itself. */
 const isEscaped = /(?:^|[^\\])(?:\\\\)*\\$/
@@ -66,6 +71,7 @@ export function guardSigns(text: string): string {
     .replace(amount, guard)
     .replace(path, (_, before: string, path: string) => before + guard(path))
     .replace(name, (written) => written.replaceAll('_', guard))
+    .replace(aside, `]${guardOf('(')}`)
     .replace(/\*+|\n/g, (run, at: number, whole: string) => {
       const before = whole.slice(Math.max(0, at - 20), at)
       const after = whole.slice(at + run.length, at + run.length + 20)

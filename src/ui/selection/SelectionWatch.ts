@@ -4,7 +4,13 @@ import { Store } from '#shared/Store.ts'
 import { isEditableElement } from '../editable.ts'
 import { isDisplayed } from '../layers/isDisplayed.ts'
 import { type BarPlace, barWidth, placeToolbar } from './placement.ts'
-import { pointInSelection, type QuoteSelection, quoteBodyOf, quoteSelectionIn } from './quotable.ts'
+import {
+  elementOfNode,
+  pointInSelection,
+  type QuoteSelection,
+  quoteBodyOf,
+  quoteSelectionIn,
+} from './quotable.ts'
 import { selectWordAt } from './wordRanges.ts'
 
 interface View {
@@ -44,6 +50,19 @@ const strayed = ({ x, y }: Press, { clientX, clientY }: PointerEvent) =>
 function endsOf({ range }: QuoteSelection) {
   const { endOffset, startOffset } = range
   return `${startOffset} ${endOffset} ${range}`
+}
+
+/** What is selected, with the elements around it: cells without their table run together where they are pasted. */
+function contentsOf({ body, range }: QuoteSelection) {
+  let contents: Node = range.cloneContents()
+  let around = elementOfNode(range.commonAncestorContainer)
+  while (around && around !== body) {
+    const copy = around.cloneNode()
+    copy.appendChild(contents)
+    contents = copy
+    around = around.parentElement
+  }
+  return contents
 }
 
 /** Tells the iOS shell that the app has buttons of its own for the selection. */
@@ -208,7 +227,7 @@ export class SelectionWatch extends Store<View> {
     if (!selected || selected.text === String(document.getSelection())) return
     event.preventDefault()
     const copied = document.createElement('div')
-    copied.append(selected.range.cloneContents())
+    copied.append(contentsOf(selected))
     for (const link of copied.querySelectorAll<HTMLElement>('a[data-written]'))
       link.textContent = link.dataset.written!
     event.clipboardData!.setData('text/plain', selected.text)

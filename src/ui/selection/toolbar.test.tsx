@@ -25,7 +25,7 @@ function Thread({ onAddResult, onQuote, text = 'alpha beta gamma', limit }: Thre
   const thread = useRef<HTMLDivElement>(null)
   return (
     <div ref={thread} style={{ paddingTop: 100 }}>
-      <p data-quote-body="assistant">{text}</p>
+      <div data-quote-body="assistant">{text}</div>
       <p>beside</p>
       <SelectionToolbar
         thread={thread}
@@ -90,6 +90,39 @@ test.each([
     expect(clipboardData.getData('text/plain')).toBe(address)
   },
 )
+
+test('rows with addresses are copied as a table', async () => {
+  const address = 'https://example.com/tea'
+  const table = (
+    <table>
+      <tbody>
+        <tr>
+          <td>纸箱</td>
+          <td>100</td>
+        </tr>
+        <tr>
+          <td>茶</td>
+          <td>
+            <InlineLink href={address}>{address}</InlineLink>
+          </td>
+        </tr>
+      </tbody>
+    </table>
+  )
+  const { container } = await render(<Thread onQuote={() => {}} text={table} />)
+  const nodes = textNodesOf(container.querySelector('table')!)
+  document.getSelection()!.setBaseAndExtent(nodes[0]!, 0, nodes.at(-1)!, nodes.at(-1)!.length)
+  const clipboardData = new DataTransfer()
+  document.dispatchEvent(new ClipboardEvent('copy', { clipboardData }))
+  const pasted = new DOMParser().parseFromString(clipboardData.getData('text/html'), 'text/html')
+  expect(
+    [...pasted.querySelectorAll('tr')].map((row) => [...row.cells].map((cell) => cell.textContent)),
+  ).toEqual([
+    ['纸箱', '100'],
+    ['茶', address],
+  ])
+  expect(clipboardData.getData('text/plain')).toBe(`纸箱\t100\n茶\t${address}`)
+})
 
 test('Back, Escape and a tap beside the text end a selection', async () => {
   const page = await render(<Thread onQuote={() => {}} />)

@@ -36,8 +36,10 @@ export function SpaceSheet({ workbench, current, close }: Props) {
   const [begun, setTask] = useState<Task>()
   const [isBusy, setIsBusy] = useState(false)
   const [failure, setError] = useState('')
+  /** As it is by now: what came into it since the question was asked would go along. */
+  const doomed = begun?.kind === 'delete' ? spaces.find(({ id }) => id === begun.space.id) : undefined
   // Somebody else may have deleted it, or the user, though the answer got lost.
-  const isGone = begun?.kind === 'delete' && spaces.every(({ id }) => id !== begun.space.id)
+  const isGone = begun?.kind === 'delete' && !doomed
   const task = isGone ? undefined : begun
   const error = isGone ? '' : failure
 
@@ -101,14 +103,14 @@ export function SpaceSheet({ workbench, current, close }: Props) {
     >
       <div className={styles.above}>
         {error && <Notice tone="danger">{error}</Notice>}
-        {task?.kind === 'delete' && (
+        {doomed && (
           <div role="alertdialog" aria-label={tr('删除工作台')} className={styles.question}>
-            <p>{deletionText(task.space, tr)}</p>
+            <p>{deletionText(doomed, tr)}</p>
             <div className={styles.answers}>
               <Button disabled={isBusy} onClick={() => begin()}>
                 {tr('取消')}
               </Button>
-              <Button kind="danger" disabled={isBusy} data-once onClick={() => void remove(task.space)}>
+              <Button kind="danger" disabled={isBusy} data-once onClick={() => void remove(doomed)}>
                 {tr(isBusy ? '删除中…' : '确认删除')}
               </Button>
             </div>

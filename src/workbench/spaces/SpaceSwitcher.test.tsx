@@ -76,7 +76,7 @@ test('another icon for the default space leaves its name as it is, and a failure
   expect(page.getByRole('alert').elements()).toEqual([])
 })
 
-test('the question about a space is in sight however far down that is, and ends with it and its failure', async () => {
+test('the question about a space is in sight however far down that is, names what came into it since, and ends with it', async () => {
   const { answers, workbench } = testRelay()
   const home = Array.from({ length: 30 }, (_, place) => ({ id: place ? `h${place}` : '' }))
   answers.undefined = () => ({ workbenches: [...home, { id: 's1', name: '出差' }] })
@@ -85,6 +85,9 @@ test('the question about a space is in sight however far down that is, and ends 
   await page.getByRole('button', { name: /^切换工作台/ }).click()
   await page.getByRole('button', { name: '删除 出差' }).click()
   await expect.element(page.getByRole('alertdialog')).toBeInViewport()
+  answers.undefined = () => ({ workbenches: [...home, { id: 's1', name: '出差', resultCount: 1 }] })
+  await spacesOf(workbench).refresh()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('内含 1 条成果')
   await page.getByRole('button', { name: '确认删除' }).click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('不行')
   answers.undefined = () => ({ workbenches: home })

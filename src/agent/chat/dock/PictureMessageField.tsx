@@ -3,6 +3,7 @@ import { AutoGrowField } from '#composer/AutoGrowField.tsx'
 import { AttachmentShelf } from '#composer/attachments/AttachmentShelf.tsx'
 import type { AttachmentTileItem } from '#composer/attachments/attachmentTiles.ts'
 import { ImageSourceSheet } from '#composer/attachments/ImageSourceSheet.tsx'
+import { pastedFiles } from '#composer/attachments/pastedFiles.ts'
 import { isImageFile } from '#composer/attachments/takeFiles.ts'
 import { ComposerRow } from '#composer/ComposerCard.tsx'
 import { ComposerEditor } from '#composer/ComposerEditor.tsx'
@@ -55,7 +56,7 @@ export function PictureMessageField(props: Props) {
     onSend()
   }
   const pasted = (event: ClipboardEvent) => {
-    const files = [...event.clipboardData.files].filter(isImageFile)
+    const files = pastedFiles(event.clipboardData).filter(isImageFile)
     if (!files.length) return
     event.preventDefault()
     onImages(files)

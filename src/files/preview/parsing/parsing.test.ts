@@ -70,6 +70,26 @@ test.each([
   expect(await ask('csv', text)).toMatchObject({ rows, numbers: [1, 2] })
 })
 
+test.each([
+  [
+    'quotes around a part of a cell',
+    '品名,数\n"超人"剃须刀,2\n27" 屏,3\n"甲"\n',
+    ['"超人"剃须刀', '27" 屏', '甲'],
+  ],
+  ['a quote that never closes', '品名,数\n"27寸屏,2\n乙,3\n', ['"27寸屏', '乙']],
+  ['quotes, commas and line ends in a cell', '品名,数\n"甲,""乙""\r\n丙" ,2\n', ['甲,"乙"\n丙']],
+  [
+    'numbers that are kept as texts',
+    '品名,数\n="00123",1\n"=""110101198203047821""",1\n',
+    ['00123', '110101198203047821'],
+  ],
+  ['lists in every cell', '品名(红;蓝;绿),数\n甲;乙;丙,1\n', ['甲;乙;丙']],
+  ['prices of other countries', 'Artikel;Preis\nTee, lose, grün;1,50\n', ['Tee, lose, grün']],
+])('%s: each row has its own cells', async (_, text, column) => {
+  const read = await ask('csv', text)
+  expect('rows' in read && read.rows.slice(1).map(([cell]) => cell)).toEqual(column)
+})
+
 test('a sheet tells whether pictures or charts lie over its cells', async () => {
   const rows = '<row><c><v>1</v></c></row>'
   const drawing = '</sheetData><drawing r:id="r1"/><sheetData>'

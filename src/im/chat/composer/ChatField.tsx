@@ -1,6 +1,7 @@
 import type { ClipboardEvent, KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { AutoGrowField } from '#composer/AutoGrowField.tsx'
+import { pastedFiles } from '#composer/attachments/pastedFiles.ts'
 import { ComposerEditor } from '#composer/ComposerEditor.tsx'
 import {
   type ComposerField,
@@ -67,8 +68,9 @@ export function ChatField({ skills, onEdit, onFocus, onSend, onTable }: Props) {
     onSend()
   }
   const handleComposerPaste = (event: ClipboardEvent) => {
-    const table = pastedTable(event.clipboardData)
-    const pasted = splitPastedItems(event.clipboardData)
+    const { clipboardData } = event
+    const table = pastedTable(clipboardData)
+    const pasted = splitPastedItems(pastedFiles(clipboardData), clipboardData.getData('text/plain'))
     if (!table && !pasted.handled) return
     event.preventDefault()
     if (table) return onTable(table)

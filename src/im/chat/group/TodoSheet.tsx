@@ -91,6 +91,16 @@ function TodoRow({ todo, now, place }: { todo: GroupTodo; now: number; place: nu
     }
     if (!isLast || (await confirm(question))) await run(isDone ? 'done' : 'open', todos.setDone(id, isDone))
   }
+  const remove = async () => {
+    // It goes for the whole group, with its reminders.
+    const question = {
+      title: text,
+      message: tr('删除后不可恢复。'),
+      confirmText: tr('删除'),
+      danger: true,
+    }
+    if (done || (await confirm(question))) await run('delete', todos.remove(id))
+  }
   return (
     // One that moves up as another goes takes no tap that was meant for that one.
     <div key={place} ref={ignoreEarlyTaps} className={styles.row} data-done={done || undefined}>
@@ -112,7 +122,7 @@ function TodoRow({ todo, now, place }: { todo: GroupTodo; now: number; place: nu
         label={tr('删除')}
         data-once
         disabled={asked === 'delete'}
-        onClick={() => void run('delete', todos.remove(id))}
+        onClick={() => void remove()}
       />
     </div>
   )

@@ -313,6 +313,28 @@ test('what comes again is only ticked off by whoever wants no more reminders of 
   await vi.waitFor(() => expect(tick).toHaveBeenLastCalledWith(expect.objectContaining({ id: 'r' })))
 })
 
+test('a to-do that the group still has to do is deleted only after a question that names it', async () => {
+  const todos = [
+    { id: 'o', text: '订营地', byName: 'lin' },
+    { id: 'd', text: '买水', byName: 'lin', done: true },
+  ]
+  const remove = vi.fn(() => ({ todos }))
+  const replies = { 'GET /app/im/todos': { todos }, 'POST /app/im/todos/delete': remove }
+  const { layers, page } = await openGroup(groupWith('member'), replies)
+  layers.show({ kind: 'todos' })
+  const button = page.getByRole('button', { name: '删除' })
+  const question = page.getByRole('alertdialog')
+  await button.click()
+  await expect.element(question).toHaveTextContent('订营地')
+  await question.getByRole('button', { name: '取消' }).click()
+  await page.getByRole('button', { name: /^已完成/ }).click()
+  await button.nth(1).click()
+  await vi.waitFor(() => expect(remove).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: 'd' })))
+  await button.nth(0).click()
+  await question.getByRole('button', { name: '删除' }).click()
+  await vi.waitFor(() => expect(remove).toHaveBeenLastCalledWith(expect.objectContaining({ id: 'o' })))
+})
+
 test('whoever has left since a reminder was meant for them is named and can be unticked', async () => {
   const add = vi.fn(() => ({ todos: [] }))
   const { layers, messaging, page } = await openGroup(groupWith('member'), { 'POST /app/im/todos': add })

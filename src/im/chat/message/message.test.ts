@@ -87,6 +87,12 @@ const record = JSON.stringify({ record: { title: '徒步', items: [] } })
 
 test.each<[string, Partial<ImMessage>, string, string]>([
   ['a place', { type: 'location', body: place }, '[位置] 断桥', '[位置] 断桥'],
+  [
+    'a place between words',
+    { body: `八点见\n\`\`\`tovra-location\n${place}\n\`\`\`\n别迟到` },
+    '八点见\n断桥\n别迟到',
+    '八点见\n断桥\n别迟到',
+  ],
   ['a record', { type: 'record', body: record }, '[聊天记录]', '[聊天记录]'],
   ['code', { type: 'code', body: JSON.stringify({ code: 'a = 1' }) }, 'a = 1', '[代码] a = 1'],
   ['a file', file({ name: '周报.md' }), '[周报.md]', '周报.md'],

@@ -10,6 +10,7 @@ import { quoteMediaOf } from '#shared/im/quoteMedia.ts'
 import type { ImQuote } from '#shared/im/quotes.ts'
 import { cutToUnits } from '#shared/text/codePoints.ts'
 import { extractUrls } from '#shared/text/links.ts'
+import { placesByName } from '#shared/text/locationBlocks.ts'
 import { oneLine } from '#shared/text/whitespace.ts'
 import { hasFormulaOrDiagram } from '../rows/linkPieces.ts'
 import { isSelectable } from './isSelectable.ts'
@@ -21,7 +22,7 @@ export function wordsOf(message: ImMessage): string {
   const { body, type } = message
   if (type === 'code') return parseCodeBody(body)?.code ?? body
   if (type === 'location' || type === 'record' || type === 'file') return recordItemPreview(message, tr)
-  return messageForPeople(message).body
+  return placesByName(messageForPeople(message).body)
 }
 
 /** What a message says on the clipboard, where a file is called by its name alone. */

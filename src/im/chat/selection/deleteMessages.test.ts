@@ -7,13 +7,17 @@ import { deleteChosen } from './deleteMessages.ts'
 function begin() {
   const selection = new MessageSelection()
   const asked: ((reply: object) => void)[] = []
+  const said: string[] = []
   const messaging = {
     chats: { refreshConversations: () => {} },
-    notice: { showImNotice: () => {} },
+    notice: { showImNotice: (text: string) => said.push(text) },
     signIn: { ask: () => new Promise((resolve) => asked.push(resolve)) },
     threads: { of: () => ({ remove: () => {} }) },
   }
-  const rows = [1, 2, 3].map((seq) => ({ seq, type: 'text' }))
+  let rows = [1, 2, 3].map((seq) => ({ seq, type: 'text' }))
+  const lose = (seq: number) => {
+    rows = rows.filter((row) => row.seq !== seq)
+  }
   const visit = {
     conv: 'd:1',
     isOpen: () => true,
@@ -23,7 +27,13 @@ function begin() {
   }
   selection.begin(1)
   selection.toggle(2)
-  return { asked, selection, deletion: deleteChosen(visit as unknown as ChatVisit, async () => true) }
+  return {
+    asked,
+    lose,
+    said,
+    selection,
+    deletion: deleteChosen(visit as unknown as ChatVisit, async () => true),
+  }
 }
 
 test('a deletion ends with its selection, and leaves the next one alone', async () => {
@@ -46,4 +56,16 @@ test('nobody is kept waiting for each message when the relay doesn’t answer', 
   await deletion
   expect(asked).toHaveLength(2)
   expect(selection.snapshot()).toMatchObject({ seqs: new Set([1, 2]), deleted: undefined })
+})
+
+test('a message that went though its answer got lost counts as deleted', async () => {
+  const { asked, deletion, lose, said, selection } = begin()
+  lose(2)
+  for (const [at, reply] of [{ ok: {} }, { error: '请求超时' }, { error: '请求超时' }].entries()) {
+    await expect.poll(() => asked.length).toBe(at + 1)
+    asked[at]!(reply)
+  }
+  await deletion
+  expect(selection.snapshot().seqs).toBeUndefined()
+  expect(said).toEqual(['已删除 2 条消息'])
 })

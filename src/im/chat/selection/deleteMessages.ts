@@ -65,7 +65,7 @@ export async function deleteChosen(visit: ChatVisit, confirm: ReturnType<typeof 
     hasAnswer = !isUncertain(reply)
     return reply?.error
   }
-  const { deleted, errors, failed } = await deleteMessagesForMe(
+  const { errors, failed } = await deleteMessagesForMe(
     [...bySeq.keys()],
     remove,
     // Nobody can leave until it is over: without an answer the rest isn't tried.
@@ -75,13 +75,18 @@ export async function deleteChosen(visit: ChatVisit, confirm: ReturnType<typeof 
   void messaging.chats.refreshConversations()
   if (!isWanted()) return
   selection.progress(undefined)
-  if (!failed.length) {
+  // One whose answer got lost may have gone all the same, from among the others.
+  const { rows } = thread.snapshot()
+  const left = failed.filter(
+    (seq) => rows.some((row) => row.seq === seq) || rows.every((row) => row.seq > seq),
+  )
+  if (!left.length) {
     selection.end()
-    return messaging.notice.showImNotice(`${tr('已删除')} ${counted(deleted.length, tr('条消息'))}`)
+    return messaging.notice.showImNotice(`${tr('已删除')} ${counted(count, tr('条消息'))}`)
   }
-  selection.leave(failed)
+  selection.leave(left)
   const why = errors[0] ? `：${errors[0]}` : ''
   messaging.notice.showImNotice(
-    `${tr('已删除')} ${counted(deleted.length, tr('条，失败'))} ${counted(failed.length, tr('条，已保留勾选，请重试'))}${why}`,
+    `${tr('已删除')} ${counted(count - left.length, tr('条，失败'))} ${counted(left.length, tr('条，已保留勾选，请重试'))}${why}`,
   )
 }

@@ -48,28 +48,33 @@ export class Courier {
     this.#deafSince = Number.NEGATIVE_INFINITY
   }
 
-  /** After its end `signal` lets no further try begin: the message was deleted, or its time is over. */
-  async deliver(args: QueuedArgs, signal: AbortSignal): Promise<Delivery> {
+  /** No further try begins once the message isn't wanted: it was deleted, or is too old. `signal` ends also one under way. */
+  async deliver(args: QueuedArgs, signal: AbortSignal, isWanted: () => boolean): Promise<Delivery> {
     const { clock, httpSend, wsSend } = this.roads
     if (args.privateDelivery || clock.now() - this.#deafSince < socketRestMs)
-      return this.#overHttp(args, signal)
+      return this.#overHttp(args, signal, isWanted)
     const overSocket = wsSend(args)
     let disarm = () => {}
     const overHttp = new Promise<HttpSendResult>((resolve) => {
-      disarm = clock.after(httpJoinsAfterMs, () => signal.aborted || resolve(httpSend(args, signal)))
+      disarm = clock.after(httpJoinsAfterMs, () => isWanted() && resolve(httpSend(args, signal)))
     })
     const first = await Promise.race([overSocket, overHttp])
     disarm()
     if ('ack' in first) return { kind: 'settled', ack: first.ack }
     const answer = await overSocket
-    if (answer.kind === 'undelivered') return this.#overHttp(args, signal, answer.wsOpen)
+    if (answer.kind === 'undelivered') return this.#overHttp(args, signal, isWanted, answer.wsOpen)
     if (answer.kind === 'err') return answer.retryable ? stay : { kind: 'failed', error: answer.error }
     this.socketReturned()
     return { kind: 'settled', ack: readAck(answer) }
   }
 
-  async #overHttp(args: QueuedArgs, signal: AbortSignal, wasSocketOpen = false): Promise<Delivery> {
-    for (let attempt = 0; !signal.aborted; attempt++) {
+  async #overHttp(
+    args: QueuedArgs,
+    signal: AbortSignal,
+    isWanted: () => boolean,
+    wasSocketOpen = false,
+  ): Promise<Delivery> {
+    for (let attempt = 0; isWanted(); attempt++) {
       const result = await this.roads.httpSend(args, signal)
       if ('ack' in result) {
         if (wasSocketOpen) this.#deafSince = this.roads.clock.now()

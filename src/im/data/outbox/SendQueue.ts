@@ -421,11 +421,13 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
       disarm = time.whenOver(entry.pendingSince, () => resolve(givenUp))
       this.#dropAttempt = (id) => id === entry.clientId && resolve({ kind: 'stay' })
     })
+    // The phone may sleep for hours in the middle of a try.
+    const isWanted = () => !ending.signal.aborted && !isOutdated(entry, clock.now())
     const send = async (): Promise<Delivery> => {
       // Its last try may have arrived without an answer.
       if (isOutdated(entry, clock.now())) return (await readAgain(entry.convKey)) ? givenUp : { kind: 'stay' }
       const args = await finish(entry)
-      return args && !ending.signal.aborted ? courier.deliver(args, ending.signal) : { kind: 'stay' }
+      return args && isWanted() ? courier.deliver(args, ending.signal, isWanted) : { kind: 'stay' }
     }
     return Promise.race([send(), ended]).finally(() => {
       disarm()

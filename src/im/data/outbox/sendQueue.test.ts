@@ -509,6 +509,25 @@ test('words that have waited for long leave only when the user still wants them,
   expect([received.slice(2), queue.items()]).toEqual([failed, []])
 })
 
+test('nor do they leave when the phone has slept for long in the middle of a try', async () => {
+  overSocket = closed
+  let fail = () => {}
+  overHttp = () =>
+    new Promise((resolve) => {
+      fail = () => resolve({ error: 'offline' })
+    })
+  const queue = open()
+  await queue.enqueue(message('a'))
+  await clock.advance(1000)
+  overHttp = async (id) => ({ ack: take(id) })
+  const { now } = clock
+  vi.spyOn(clock, 'now').mockImplementation(() => now() + 7 * hour)
+  queue.returned()
+  fail()
+  await clock.advance(10_000)
+  expect([received, states(queue)]).toEqual([[], ['a 发送失败']])
+})
+
 test('a clock that is put back gives a message no more time', async () => {
   overSocket = closed
   overHttp = async () => ({ error: 'offline' })

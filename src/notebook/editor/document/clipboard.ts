@@ -1,5 +1,6 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
 import type { EditorProps } from 'prosemirror-view'
+import { pastedFiles } from '#composer/attachments/pastedFiles.ts'
 import { columnCount, readTable, type TableGrid } from '#composer/tables/detectPastedTable.ts'
 import { markdownToDoc } from '../markdown/readMarkdown.ts'
 import { itemNumbers } from './itemNumbers.ts'
@@ -7,7 +8,7 @@ import { nodes, schema } from './schema.ts'
 
 /** The first picture among what was pasted or dropped. */
 export const pictureIn = (data: DataTransfer | null) =>
-  [...(data?.files ?? [])].find(({ type }) => type.startsWith('image/'))
+  data ? pastedFiles(data).find(({ type }) => type.startsWith('image/')) : undefined
 
 /** Text is read as it will be when the note is opened the next time; only its lines when it is pasted as plain text. */
 export const pastedText: EditorProps['clipboardTextParser'] = (text, _, plain) => {

@@ -115,8 +115,8 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
         </p>
       )}
       {trouble && <Notice tone="danger">{trouble}</Notice>}
-      {initial?.hasUnknownFields && (
-        <Notice>{tr('表单里有当前版本不认识的字段，请更新应用，或用电脑端编辑。')}</Notice>
+      {initial?.hasUnknownParts && (
+        <Notice>{tr('这个类型里有当前版本不认识的内容，请更新应用，或用电脑端编辑。')}</Notice>
       )}
       {isBlocked && !isBusy && (
         <Notice tone="danger">{newer ? <NewestKind text={changedText} type={newer} /> : changedText}</Notice>
@@ -132,7 +132,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
           size="tall"
           wide
           busy={isBusy}
-          disabled={isBlocked || isUnsure || initial?.hasUnknownFields}
+          disabled={isBlocked || isUnsure || initial?.hasUnknownParts}
           onClick={() => void save()}
         >
           {isBusy ? tr('保存中…') : tr('保存')}

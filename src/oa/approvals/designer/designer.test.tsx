@@ -163,13 +163,21 @@ test('a kind that has changed meanwhile can be neither saved nor taken out of us
 })
 
 const [payee] = stored.fields
+const withField = (field: object) => ({ fields: [payee, field] })
+const withStep = (step: object) => ({ flow: { ...stored.flow, steps: [...stored.flow.steps, step] } })
 test.each([
-  ['a field', { key: 'sign', label: '签名', kind: 'signature' }],
-  ['a column', { key: 'rows', kind: 'group', fields: [payee, { key: 'sign', kind: 'signature' }] }],
-  ['a formula', { key: 'mean', kind: 'computed', formula: { op: 'mean', sources: ['a'] } }],
-])('a form with %s that this app doesn’t know isn’t saved without it', async (_, field) => {
-  const page = await edit({ [types]: { types: [{ ...stored, fields: [payee, field] }] } })
-  await expect.element(page.getByText(/^表单里有当前版本不认识的字段/)).toBeVisible()
+  ['a field', withField({ key: 'sign', label: '签名', kind: 'signature' })],
+  [
+    'a column',
+    withField({ key: 'rows', kind: 'group', fields: [payee, { key: 'sign', kind: 'signature' }] }),
+  ],
+  ['a formula', withField({ key: 'mean', kind: 'computed', formula: { op: 'mean', sources: ['a'] } })],
+  ['an order of approvers', withStep({ approvers: [{ username: 'zhou' }], mode: 'sequence' })],
+  ['an approver', withStep({ approvers: [{ username: 'zhou' }, { post: 'cashier' }], mode: 'any' })],
+  ['a role', { visibility: { ...stored.visibility, roles: ['member', 'auditor'] } }],
+])('a kind with %s that this app doesn’t know isn’t saved without it', async (_, more) => {
+  const page = await edit({ [types]: { types: [{ ...stored, ...more }] } })
+  await expect.element(page.getByText(/^这个类型里有当前版本不认识的内容/)).toBeVisible()
   await expect.element(page.save).toBeDisabled()
 })
 

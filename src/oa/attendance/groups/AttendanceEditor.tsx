@@ -9,7 +9,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { AttendanceViewProps } from '../AttendanceView.ts'
 import { AttendanceEditing } from './AttendanceEditing.ts'
-import { attendanceFields } from './AttendanceFields.tsx'
+import { attendanceFields, specialDayText } from './AttendanceFields.tsx'
 import type { OpenEditor } from './attendanceForm.ts'
 import { type AttendanceGroupsReply, knowsNextDayGrace } from './groupRecords.ts'
 import styles from './groups.module.css'
@@ -37,7 +37,7 @@ export function AttendanceEditor(props: Props) {
   const tr = useTr()
   const knowsGrace = reply.knowsGrace ?? knowsNextDayGrace(capabilities)
   const [editing] = useState(() => new AttendanceEditing({ organisation, reply, editor, day, knowsGrace }))
-  const { awaited, busy, error, form, isUnconfirmed, started } = useStore(editing)
+  const { awaited, busy, error, form, isUnconfirmed, specialDays, started } = useStore(editing)
   useEffect(() => void editing.begin(), [editing])
 
   const confirm = useConfirm()
@@ -51,7 +51,9 @@ export function AttendanceEditor(props: Props) {
   const agree = (names: string) =>
     confirm({ message: `${tr('这些人员将离开原考勤组')}: ${names}`, confirmText: tr('确认') })
   const remove = async () => {
-    const question = { message: tr('确定删除？'), confirmText: tr('删除'), danger: true }
+    const special = specialDays.find(({ day }) => day === form.day)
+    const title = editor.group?.name ?? (special ? specialDayText(special, tr) : form.day)
+    const question = { title, message: tr('确定删除？'), confirmText: tr('删除'), danger: true }
     if (await confirm(question)) await finishWhen(editing.remove())
   }
   const mayClose = () => {

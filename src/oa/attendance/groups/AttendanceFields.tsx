@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { OaMemberPicker } from '#people/picker/OaMemberPicker.tsx'
+import type { Translate } from '#shared/text/translate.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Card } from '#ui/kit/Card.tsx'
 import { Checkbox } from '#ui/kit/Checkbox.tsx'
@@ -124,6 +125,9 @@ function ReminderFields({ editing, form, organisation }: FieldsProps) {
 
 const kindLabels = { rest: '放假', work: '补班' } as const
 
+export const specialDayText = ({ day, kind, note }: SpecialDay, tr: Translate) =>
+  [day, tr(kindLabels[kind]), note].filter(Boolean).join(' · ')
+
 /** Days on which nobody works, or everybody although it is a weekend. */
 function HolidayFields({ editing, form }: FieldsProps) {
   const tr = useTr()
@@ -135,14 +139,17 @@ function HolidayFields({ editing, form }: FieldsProps) {
         // It comes late, and a tap on it replaces what was typed.
         <div className={styles.days} ref={ignoreEarlyTaps}>
           <Card>
-            {specialDays.map(({ day, kind, note }) => (
-              <Row
-                key={day}
-                title={[day, tr(kindLabels[kind]), note].filter(Boolean).join(' · ')}
-                selected={day === form.day && kind === form.holiday && note === form.note}
-                onClick={() => edit({ day, holiday: kind, note })}
-              />
-            ))}
+            {specialDays.map((special) => {
+              const { day, kind, note } = special
+              return (
+                <Row
+                  key={day}
+                  title={specialDayText(special, tr)}
+                  selected={day === form.day && kind === form.holiday && note === form.note}
+                  onClick={() => edit({ day, holiday: kind, note })}
+                />
+              )
+            })}
           </Card>
         </div>
       )}

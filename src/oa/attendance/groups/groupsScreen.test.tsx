@@ -56,6 +56,40 @@ test('nothing is changed on the strength of people who are not there, or of what
   expect(roster.element().matches('[inert] *')).toBe(true)
 })
 
+test('whoever deletes a holiday is asked about the day in the form, whatever else is listed', async () => {
+  const { organisation, path, replies } = testOffice({})
+  const newYear = { day: '2027-01-01', kind: 'rest', note: '元旦' }
+  Object.assign(replies, {
+    [`GET ${path}/attendance/groups`]: {
+      groups: [{ id: 'default', isDefault: true }],
+      members: [],
+      settings,
+    },
+    [`GET ${path}/attendance/special-days?year=2026`]: { specialDays: [] },
+    [`GET ${path}/attendance/special-days?year=2027`]: { specialDays: [newYear] },
+  })
+  const page = await render(
+    <AttendanceGroupsScreen
+      organisation={organisation}
+      admin
+      day="2026-12-31"
+      capabilities={{}}
+      say={() => {}}
+    />,
+  )
+  await page.getByRole('button', { name: '位置、提醒与节假日' }).click()
+  await page.getByRole('button', { name: '节假日' }).last().click()
+  const question = page.getByRole('alertdialog')
+  const listed = page.getByRole('button', { name: '2027-01-01 · 放假 · 元旦' })
+  await expect.element(listed).toBeVisible()
+  await page.getByRole('button', { name: '删除' }).click()
+  await expect.element(question).toHaveTextContent('2026-12-31')
+  await question.getByRole('button', { name: '取消' }).click()
+  await listed.click()
+  await page.getByRole('button', { name: '删除' }).click()
+  await expect.element(question).toHaveTextContent('2027-01-01 · 放假 · 元旦')
+})
+
 test('the rule of an older relay isn’t left without a question once something was changed', async () => {
   const { organisation } = testOffice({})
   const [close, say] = [vi.fn(), vi.fn()]

@@ -110,8 +110,7 @@ test('two windows write one draft, and neither loses the files of the other', as
 })
 
 test('files in a paste go along with the text, a paste without any is left to the field', () => {
-  const paste = (text: string, ...files: File[]) =>
-    splitPastedItems({ files: files as unknown as FileList, getData: () => text })
+  const paste = (text: string, ...files: File[]) => splitPastedItems(files, text)
   const [image, table] = [new File([''], 'a.png', { type: 'image/png' }), new File([''], 'a.csv')]
   expect(paste('看', image, table)).toEqual({ handled: true, text: '看', images: [image], files: [table] })
   expect(paste(' \n', image)).toMatchObject({ handled: true, text: '' })
