@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { SkillPackage, SkillPackageList } from '#shared/hosts/skillPackages.ts'
+import { announce } from '#ui/announce.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
@@ -26,6 +27,11 @@ export function SkillPackagePanel({ rows, activeIndex, state, hasQuery, onChoose
   useEffect(() => {
     active.current?.scrollIntoView({ block: 'nearest' })
   }, [activeIndex])
+  // The focus stays in the field, where nobody would hear what Enter is about to take.
+  const told = rows[activeIndex] && `${tr('技能包')} · ${rows[activeIndex].name}`
+  useEffect(() => {
+    if (told) announce(told)
+  }, [told])
   const errors = state?.error === undefined ? (state?.list?.errors ?? []) : [state.error]
   return (
     <div className={styles.panel}>

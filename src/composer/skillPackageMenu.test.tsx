@@ -3,11 +3,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { SkillPackage } from '#shared/hosts/skillPackages.ts'
+import { announce } from '#ui/announce.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { ComposerEditor } from './ComposerEditor.tsx'
 import { type ComposerField, getComposerText } from './composerText.ts'
 import { useLineBreak } from './useLineBreak.ts'
 import { useSkillPackageMenu } from './useSkillPackageMenu.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 const pack = (name: string, more: Partial<SkillPackage> = {}): SkillPackage => ({
   id: name,
@@ -79,7 +82,9 @@ test('the keys choose a package, and the caret goes on behind it', async () => {
   const { field, options } = await compose()
   await userEvent.keyboard('@')
   await expect.poll(() => options.elements().length).toBe(3)
-  await userEvent.keyboard('D{ArrowDown}{Enter}')
+  await userEvent.keyboard('D{ArrowDown}')
+  await expect.poll(() => vi.mocked(announce).mock.lastCall).toEqual(['技能包 · Drawings'])
+  await userEvent.keyboard('{Enter}')
   await expect.element(field).toHaveValue('用画图技能 ')
   await userEvent.keyboard('一张图')
   await expect.element(field).toHaveValue('用画图技能 一张图')

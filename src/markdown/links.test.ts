@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { hostFileLink } from '#shared/files/hostFileLink.ts'
+import { pictureUrl, replyHref } from './parsing/allowedUrls.ts'
 import { itmsServicesUrl, splitItmsServices } from './parsing/itmsServices.ts'
 import { parseReply } from './parsing/parse.ts'
-import { pictureUrl, replyHref } from './parsing/urls.ts'
 
 const install = (manifest: string, more = '') =>
   `itms-services://?action=download-manifest&url=${encodeURIComponent(manifest)}${more}`

@@ -47,6 +47,9 @@ interface NodeState {
 /**
  * The one controller that every screen gets as `ctl`: all relay regions and cloud assistants behind one face.
  * It lives as long as the app and serves one sign-in after the other.
+ *
+ * A member that isn't written here is handed on: `nodes/routes.ts` says to which region's `Controller`. One that isn't
+ * written there either is in the part that `members.ts` names, or a command to a computer of `hosts/hostMethods.ts`.
  */
 export class MultiNodeController extends ForwardingController {
   readonly children: ReadonlyMap<RelayNodeId, Controller>
@@ -321,13 +324,14 @@ export class MultiNodeController extends ForwardingController {
     return this.owner(device).selectHost(device)
   }
 
-  /** A computer's list of skills to install comes from the relay that has this very computer online. */
+  /** Asks a computer; one that no region has listed yet may turn up within some seconds. */
   async command(method: string, params?: object, timeoutMs?: number, host?: string): Promise<unknown> {
     if (host && isUnplaced(this, host)) {
       const { username } = this
       await whenPlaced(this, host, this.adapters.clock)
       if (this.username !== username) throw new RelayLinkError('连接已关闭')
     }
+    // The list of skills to install comes from the relay that has this very computer online.
     if (method !== 'skills.storeCatalog' || !host || isCloudHost(host)) {
       return this.target(host).command(method, params, timeoutMs, host)
     }

@@ -10,7 +10,16 @@ import { SessionModels } from './models/SessionModels.ts'
 
 export type StateParts = ReturnType<typeof createStateParts>
 
-/** The parts of a controller that keep what the account has and how its hosts are set. */
+/**
+ * The parts of a controller that keep what the account has and how its hosts are set. Four of them know of models:
+ *
+ * |                 | which models                                                                   |
+ * |-----------------|--------------------------------------------------------------------------------|
+ * | `hosted`        | those that the account may use for its credits                                 |
+ * | `sessionModels` | that of each session, and that which a host gives to new ones                  |
+ * | `picks`         | those of the selected host's own providers; no conversation goes by its `pick` |
+ * | `settings`      | the `chatModel`, with which chats without a computer begin                     |
+ */
 export function createStateParts(link: ControllerLink, adapters: ControllerAdapters) {
   const speech = new Speech(link, adapters)
   const settings = new HostSettings(link, speech)

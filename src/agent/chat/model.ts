@@ -51,16 +51,21 @@ export interface UserInput {
   inputSource?: InputSource
 }
 
-export type PendingMessageState =
-  /** The computer hasn't confirmed it. */
-  | 'unknown'
-  /** It runs after the present turn. */
-  | 'queued'
-  /** The present turn has it. */
-  | 'sent'
-  | 'rejected'
+export type PendingMessageState = 'unknown' | 'queued' | 'sent' | 'rejected'
 
-/** A message handed to a running turn, until the transcript shows that it was read. */
+/**
+ * A message on its way to the computer, by what the computer has said of it:
+ *
+ * | state    | the computer …             | what comes next                                                     |
+ * |----------|----------------------------|---------------------------------------------------------------------|
+ * | unknown  | has said nothing           | it is brought; if it `wasTried`, the computer is asked for it first |
+ * | queued   | keeps it for its next turn | the transcript shows it                                             |
+ * | sent     | has given it to a turn     | the same                                                            |
+ * | rejected | won't have it              | the user takes it back; a recording waits for a turn of its own     |
+ *
+ * One that was to begin a turn has a `runId`, and has arrived once the transcript has it; any other, once it was read
+ * there.
+ */
 export interface PendingUserMessage extends UserInput {
   id: string
   /** Absent in entries of older versions of the app. */
@@ -82,7 +87,7 @@ export interface PendingUserMessage extends UserInput {
   at?: number
 }
 
-/** A message that waits on the phone for the end of the present turn. */
+/** A message that waits on the phone for a turn of its own, or for the user. */
 export interface LocalQueueEntry extends UserInput {
   id: string
   images: readonly ImagePart[]

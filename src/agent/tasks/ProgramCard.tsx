@@ -55,7 +55,7 @@ export function ProgramCard(props: Props) {
       action={
         isAlive && (
           <EndAction work={work}>
-            <Button size="small" busy={isStopping} onClick={() => void stop()}>
+            <Button size="small" aria-description={name} busy={isStopping} onClick={() => void stop()}>
               {tr('停止')}
             </Button>
           </EndAction>

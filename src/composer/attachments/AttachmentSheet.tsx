@@ -126,7 +126,16 @@ function AttachmentRow({ item, onOpen, onRemove }: RowProps) {
           </span>
         </span>
       </button>
-      {onRemove && <IconButton icon="close" size={12} label={tr('移除')} data-once onClick={onRemove} />}
+      {onRemove && (
+        <IconButton
+          icon="close"
+          size={12}
+          label={tr('移除')}
+          aria-description={name || undefined}
+          data-once
+          onClick={onRemove}
+        />
+      )}
     </div>
   )
 }

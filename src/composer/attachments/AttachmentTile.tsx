@@ -33,6 +33,7 @@ export function AttachmentTile({ item, onOpen, onRemove, showName = true }: Prop
         className={styles.face}
         style={kind === 'file' && !error ? fileLook(label) : undefined}
         aria-label={name || tr('图片')}
+        aria-description={error ? tr('失败') : uploading ? tr(uploadText(item)) : undefined}
       >
         {kind === 'file' && !uploading && label}
         {kind !== 'file' && thumb && <DraftThumb url={thumb} />}
@@ -60,6 +61,7 @@ export function AttachmentTile({ item, onOpen, onRemove, showName = true }: Prop
           className={styles.remove}
           data-once
           aria-label={tr('移除')}
+          aria-description={name || undefined}
           onMouseDown={preventButtonFocusSteal}
           onClick={onRemove}
         >

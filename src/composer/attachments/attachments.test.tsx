@@ -76,6 +76,16 @@ test('a picture opens on the whole screen, anything else in the list', async () 
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
 })
 
+test('whoever doesn’t see an attachment hears that it has failed, and which one a button takes out', async () => {
+  const screen = await render(<Shelf start={[file('a.pdf'), { ...file('b.pdf'), error: true }]} />)
+  const last = (name: string) => expect.element(screen.getByRole('button', { name }).last())
+  await last('b.pdf').toHaveAccessibleDescription('失败')
+  await last('移除').toHaveAccessibleDescription('b.pdf')
+  await screen.getByRole('button', { name: 'a.pdf' }).click()
+  await screen.getByRole('radio', { name: '列表' }).click()
+  await last('移除').toHaveAccessibleDescription('b.pdf')
+})
+
 test('while it is being sent nothing is added or taken out', async () => {
   const screen = await render(<Shelf start={files(6)} busy />)
   await screen.getByRole('button', { name: '查看更多' }).click()

@@ -25,7 +25,7 @@ export function LocationBubble({ place, map, onOpen }: Props) {
       ref={card}
       type="button"
       className={styles.place}
-      aria-label={tr('查看位置')}
+      aria-label={`${tr('查看位置')} · ${place.name || tr('位置')} · ${place.address || coordinates}`}
       onKeyDown={(event) => event.stopPropagation()}
       onClick={(event) => {
         event.stopPropagation()

@@ -121,13 +121,17 @@ test('the map of a place is fetched once that comes into sight', async () => {
   await render(
     <div data-testid="chat" style={{ height: 300, overflow: 'auto' }}>
       <div style={{ height: 3000 }} />
-      <LocationBubble place={{ lat: 30.2, lng: 120.1 }} map={map} onOpen={nothing} />
+      <LocationBubble
+        place={{ lat: 30.2, lng: 120.1, name: '断桥', address: '北山街' }}
+        map={map}
+        onOpen={nothing}
+      />
     </div>,
   )
   // The browser tells what is in sight with the next frame.
   for (let frames = 0; frames < 3; frames++) await new Promise(requestAnimationFrame)
   expect(map.load).not.toHaveBeenCalled()
-  page.getByRole('button', { name: '查看位置' }).element().scrollIntoView()
+  page.getByRole('button', { name: '查看位置 · 断桥 · 北山街' }).element().scrollIntoView()
   await expect.poll(() => map.load).toHaveBeenCalledTimes(1)
 })
 

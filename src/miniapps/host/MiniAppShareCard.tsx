@@ -9,11 +9,12 @@ export function MiniAppShareCard({ share }: { share: MiniAppShare }) {
   const isEnglish = useLocale() === 'en'
   const kind = isEnglish ? 'Mini app' : '小程序'
   const { description, title = kind } = share
+  const open = isEnglish ? 'Open mini app' : '打开小程序'
   return (
     <button
       type="button"
       className={styles.card}
-      aria-label={isEnglish ? 'Open mini app' : '打开小程序'}
+      aria-label={[open, title, description].filter(Boolean).join(' · ')}
       onClick={(event) => {
         event.stopPropagation()
         openRoom({ room: 'miniapps', share })

@@ -26,7 +26,7 @@ test('a card says what a tool has told of a small app, and opens it without a ta
       <ToolMiniAppCard details={{ ...details, params: { deep: 'x'.repeat(5000) } }} />
     </div>,
   )
-  await page.getByRole('button', { name: '打开小程序' }).click()
+  await page.getByRole('button', { name: `打开小程序 · ${'长'.repeat(60)}` }).click()
   const share = { appId: 'four-in-a-row', title: '长'.repeat(60), params: { room: 'A1' } }
   expect(open.mock.calls).toEqual([[{ room: 'miniapps', share }]])
   expect(around).not.toHaveBeenCalled()

@@ -4,10 +4,12 @@ import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { everydayTexts } from '#shared/text/gallery/everydayTexts.ts'
+import { announce } from '#ui/announce.ts'
 import type { EditorHandle, NotebookEditorProps } from './editorProps.ts'
 import { NotebookEditor } from './NotebookEditor.tsx'
 
 setLocale('zh')
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 const pixel =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -110,6 +112,12 @@ test.each([
   const note = await openNote(markdown)
   await note.write(words)
   await expect.poll(note.written).toBe(result)
+})
+
+test('whoever doesn’t see a menu hears what Enter would put there', async () => {
+  const note = await openNote()
+  await note.write('[[排班↓')
+  await expect.poll(() => vi.mocked(announce).mock.lastCall).toEqual(['选择要关联的笔记 · 排班的三条底线'])
 })
 
 test.each([

@@ -86,6 +86,7 @@ export class OpenNote extends Store<OpenNoteView> {
   #formerKeptAt = Number.NEGATIVE_INFINITY
   #pictures = 0
   #isStoring = false
+  /** Whoever left it had all of it stored, and nothing was written since. */
   #isLeft = false
   #saveError: string | undefined
   #cancelAutosave = () => {}

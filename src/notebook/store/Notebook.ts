@@ -67,7 +67,8 @@ const secondTryMs = 2000
 
 /**
  * The notes of one account at one relay. Every change is stored on the phone first and then sent, also when nobody looks
- * at the notebook any more.
+ * at the notebook any more. `NotebookTable` has them in the phone's database, `NotebookCopy` in memory; a `NotebookEdit` is
+ * one change of both, and `syncNotebook` the way to the relay.
  */
 export class Notebook extends Store<NotebookView> {
   readonly request: NotebookRequest

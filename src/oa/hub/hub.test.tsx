@@ -89,6 +89,21 @@ test('a page that was opened for one organisation goes over to another, and is s
   expect(onBack).toHaveBeenCalledOnce()
 })
 
+test('a page that was opened for one organisation stays there while another page goes over to the next', async () => {
+  const office = testOffice({}, { 'GET /app/oa/orgs': { orgs, primaryOrg: 'o1' } })
+  const { page, button, reopen } = await open({}, office)
+  await button('公告').click()
+  await expect.element(page.getByRole('region', { name: '公告' })).toBeVisible()
+  await reopen({ view: 'pay' })
+  await expect.element(page.getByRole('navigation').getByText('工资条')).toBeVisible()
+  await button('青桐设计').click()
+  await button('远山读书会').click()
+  await expect.element(button('远山读书会')).toBeVisible()
+  await button('返回').click()
+  await expect.element(page.getByRole('region', { name: '公告' })).toBeVisible()
+  await expect.element(button('青桐设计')).toBeVisible()
+})
+
 test('the office opens at the organisation that was switched to last, for as long as the user is in it', async () => {
   const office = testOffice({}, { 'GET /app/oa/orgs': { orgs, primaryOrg: 'o1' } })
   const first = await open({}, office)

@@ -1,3 +1,4 @@
+import { useId } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { OaPerson } from '#shared/office/members.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
@@ -32,6 +33,7 @@ const nobodyFor = ({ isNameKnown }: CertainRow) =>
 
 export function PayoutRow({ payslip, disabled, mayPush, onPreview, onBind, onPush, onRevoke }: Props) {
   const tr = useTr()
+  const whose = useId()
   const { isBound, name, place, pushedAt, who } = payslip
   const state = payslipRowState(payslip)
   // Whoever was bound by a slip of the finger can be put right until it is too late.
@@ -40,7 +42,7 @@ export function PayoutRow({ payslip, disabled, mayPush, onPreview, onBind, onPus
     <div className={styles.row}>
       <button type="button" className={styles.person} onClick={onPreview}>
         <Avatar name={name} account={who?.username ?? name} size={40} />
-        <span className={styles.about}>
+        <span id={whose} className={styles.about}>
           <span className={styles.name}>
             <strong>{name}</strong>
             <Tag tone={state === 'wait' ? 'warn' : 'plain'}>{tr(payslipStateLabels[state])}</Tag>
@@ -54,22 +56,28 @@ export function PayoutRow({ payslip, disabled, mayPush, onPreview, onBind, onPus
         </span>
       </button>
       <div className={styles.actions}>
-        <Button size="small" onClick={onPreview}>
+        <Button size="small" aria-describedby={whose} onClick={onPreview}>
           {tr('预览')}
         </Button>
         {mayBind && (
-          <Button size="small" onClick={onBind}>
+          <Button size="small" aria-describedby={whose} onClick={onBind}>
             {tr('绑定')}
           </Button>
         )}
         {state === 'pushed' && (
-          <Button size="small" disabled={disabled} onClick={onRevoke}>
+          <Button size="small" aria-describedby={whose} disabled={disabled} onClick={onRevoke}>
             {tr('撤回')}
           </Button>
         )}
         {state === 'ready' && (
           // The next one moves up once this one is sent.
-          <Button ref={ignoreEarlyTaps} size="small" disabled={disabled || !mayPush} onClick={onPush}>
+          <Button
+            ref={ignoreEarlyTaps}
+            size="small"
+            aria-describedby={whose}
+            disabled={disabled || !mayPush}
+            onClick={onPush}
+          >
             {tr('推送')}
           </Button>
         )}

@@ -208,6 +208,7 @@ test('payslips of one name leave only once somebody has said whose each is, and 
   await page.getByRole('radio', { name: '发放管理' }).click()
   const [wait, send] = ['绑定', '推送'].map((name) => page.getByRole('button', { name, exact: true }))
   await expect.poll(() => [wait!, send!].map((one) => one.elements().length)).toEqual([2, 1])
+  await expect.element(send!).toHaveAccessibleDescription(/李娜/)
   await button('预览').first().click()
   await expect.element(button('绑定成员')).toBeVisible()
   await expect.element(button('推送给 TA')).not.toBeInTheDocument()

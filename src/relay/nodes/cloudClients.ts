@@ -38,8 +38,8 @@ const defined = (params: Fields | object = {}) =>
   Object.fromEntries(Object.entries(params).filter(([, value]) => value !== undefined))
 
 /**
- * The controllers of cloud assistants: one for those that offer modules, which finds them itself, and one for
- * each assistant that a screen registers. Neither opens a socket.
+ * The controllers of cloud assistants: one for all that offer modules, which finds every assistant, and one for each of
+ * the others, which only have a conversation. None opens a socket.
  */
 export class CloudClients {
   readonly #assistants = new Map<string, Controller>()
@@ -215,7 +215,7 @@ export class CloudClients {
     return client
   }
 
-  // Assistants that a screen registers
+  // Assistants without modules
 
   registerCloudTarget(identity: CloudIdentity, transport: CloudRpcTransport) {
     const host = identity.hostDeviceId

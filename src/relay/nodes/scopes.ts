@@ -47,7 +47,7 @@ function view(
   }) as MultiNodeController
 }
 
-/** Binds a view to a cloud assistant that a screen has registered. */
+/** Binds a view to a cloud assistant without modules. */
 export function cloudScope(ctl: MultiNodeController, identity: CloudIdentity): MultiNodeController {
   const { cloud } = ctl
   const noted = cloud.assistant(identity.hostDeviceId)

@@ -15,7 +15,7 @@ const singleStars: readonly [before: RegExp, after: RegExp][] = [
   [/[\p{L}\p{N}]$/u, /^[^\s*]+[=＝]/],
   [/[(（][^*()（）]+$/, /^[^*()（）\n]+[)）]/],
   // "2*大床房，3*双床房"
-  [/\d$/, /^\p{Script=Han}[^*\n]*[^\p{L}\p{N}*]\d+\*\p{Script=Han}/u],
+  [/\d$/, /^\p{Script=Han}[^*\n]*[^\p{L}\p{N}*]\d+\*(?:$|\p{Script=Han})/u],
   [/\d\*\p{Script=Han}[^*\n]*[^\p{L}\p{N}*]\d+$/u, /^\p{Script=Han}/u],
   // "*.xlsx", "/* … */", "(*^_^*)"
   [/(?:^|\s)\/$|\^\S\^$/, anything],

@@ -120,6 +120,11 @@ const places: Record<string, Place> = {
     open: chats,
     steps: [...toSettings, '移出成员', search('部')],
   },
+  'who is added to a group': {
+    ...people,
+    open: chats,
+    steps: [search('周会'), /^周会.*南山咨询/, '群设置', '添加成员', search('王伟')],
+  },
   'the workbenches of all groups': { ...groups, open: hub, steps: [] },
   'whose a payslip is': {
     ...people,

@@ -12,8 +12,8 @@ import { openRooms } from '#ui/rooms.ts'
 import { colleagueFinder } from './colleagueFinder.ts'
 import { openLaunchIntent } from './launchIntent.ts'
 import { openRoute } from './openRoute.ts'
-import { PushRoutes } from './PushRoutes.ts'
 import { readNotificationRoute } from './places.ts'
+import { WaitingRoute } from './WaitingRoute.ts'
 
 const rosters = vi.hoisted(() => ({ rosterFor: vi.fn() }))
 vi.mock('#people/roster/Roster.ts', () => rosters)
@@ -120,7 +120,7 @@ function setUp() {
   const clock = new ManualClock()
   const it = { signIn: 'ann' as string | undefined, recipient: 'u1', hosts: ['mac'], fails: false }
   const opened: string[] = []
-  const routes = new PushRoutes({
+  const routes = new WaitingRoute({
     clock,
     signIn: () => it.signIn,
     isCurrentRecipient: async (recipient) => recipient === it.recipient,

@@ -12,7 +12,7 @@ import type { TabNavigator } from '../tabs/TabNavigator.ts'
 import { colleagueFinder } from './colleagueFinder.ts'
 import { openLaunchIntent } from './launchIntent.ts'
 import { findHost, openRoute } from './openRoute.ts'
-import { PushRoutes } from './PushRoutes.ts'
+import { WaitingRoute } from './WaitingRoute.ts'
 
 /**
  * Follows notifications to the places that they name, for as long as the shell is mounted. A call makes room, also for a
@@ -31,8 +31,8 @@ export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
         void openRoute(route, { ctl, navigator, colleagueOf: colleagueFinder(ctl) })
       },
     }
-    const pushRoutes = new PushRoutes(services)
-    const drain = () => void pushRoutes.drain()
+    const waitingRoute = new WaitingRoute(services)
+    const drain = () => void waitingRoute.drain()
     const readIntent = async () => {
       const intent = await readLaunchIntent()
       if (intent) await openLaunchIntent(intent, services)
@@ -48,13 +48,13 @@ export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
       ctl.onStatus(drain),
       ctl.onImStatus(drain),
       onAppActiveChange((active) => active && void readIntent()),
-      () => window.removeEventListener('input', pushRoutes.userWrites),
+      () => window.removeEventListener('input', waitingRoute.userWrites),
     ]
-    window.addEventListener('input', pushRoutes.userWrites)
+    window.addEventListener('input', waitingRoute.userWrites)
     drain()
     void readIntent()
     return () => {
-      pushRoutes.end()
+      waitingRoute.end()
       for (const stop of stops) stop()
     }
   }, [ctl, navigator, minimizeCall])

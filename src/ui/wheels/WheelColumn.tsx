@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 import { prefersReducedMotion } from '../motion.ts'
 import type { WheelRow } from './dates.ts'
 import styles from './wheels.module.css'
@@ -24,6 +24,7 @@ const readAround = 2
 
 /** Rows that are flicked until one rests in the band. The scroll offset says which, so all count in height. */
 export function WheelColumn({ items, index, onPick, label, wide }: Props) {
+  const id = useId()
   const column = useRef<HTMLDivElement>(null)
   const placed = useRef<number>(undefined)
   const glidingTo = useRef<number>(undefined)
@@ -101,6 +102,7 @@ export function WheelColumn({ items, index, onPick, label, wide }: Props) {
       ref={column}
       role="listbox"
       aria-label={label}
+      aria-activedescendant={`${id}${index}`}
       tabIndex={0}
       className={styles.column}
       data-wide={wide || undefined}
@@ -118,6 +120,7 @@ export function WheelColumn({ items, index, onPick, label, wide }: Props) {
           return (
             <button
               key={item.key}
+              id={`${id}${row}`}
               type="button"
               role="option"
               aria-selected={row === index}

@@ -65,6 +65,8 @@ test('a tapped row and the keys move the column too', async () => {
   column('选择分钟').element().focus()
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowUp}{PageDown}')
   expect(resting('选择分钟')).toBe('06')
+  const told = column('选择分钟').element().getAttribute('aria-activedescendant')!
+  expect(document.getElementById(told)?.textContent).toBe('06')
   await confirm.click()
   expect(onChange).toHaveBeenCalledWith('02:06')
 })

@@ -14,7 +14,7 @@ interface LocalQueueView {
 
 const longestStored = 1536 * 1024
 
-/** Messages that wait on this phone for the end of the present turn: first in, first out. */
+/** Messages that wait on this phone for a turn of their own; those that are held or set aside, for the user. */
 export class LocalQueue extends Store<LocalQueueView> {
   /** The messages whose pictures are stored by themselves. */
   readonly #beside: Set<string>

@@ -23,7 +23,7 @@ interface PendingInsertsView {
 export class PendingInsertStore extends Store<PendingInsertsView> {
   /** In which order they were sent: some are stored before they are shown. */
   #order: readonly string[] = []
-  /** Messages that surely arrived: nothing brings them back. */
+  /** Messages that arrived or went back to the user: nothing brings them here again. */
   readonly #retired = new Set<string>()
   /** Messages that somebody else has sent. */
   readonly #found = new Set<string>()

@@ -221,7 +221,8 @@ export class Sender {
     const { id } = entry
     // The same run each time, so that whoever looks for the message knows it.
     const runId = entry.runId ?? newId()
-    let latest: TurnMessage = { ...entry, ...(!edit && transcript.end), runId, wasTried: true }
+    const place = edit ? transcript.placeOf(edit.messageId) : transcript.end
+    let latest: TurnMessage = { ...entry, ...place, runId, wasTried: true }
     let isStored = false
     const tellStored = () => {
       if (!isStored) stored?.()

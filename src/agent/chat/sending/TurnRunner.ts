@@ -152,7 +152,7 @@ export class TurnRunner {
     const { edit, beforeSending, prepare } = options
     const { transcript, run, clock, isOpen, news } = this.parts
     const input = inputOfEntry(message)
-    const sought = edit ? { ...message, ...placeOf(edit.messageId, transcript.window.messages) } : message
+    const sought = edit ? { ...message, replaces: edit.messageId } : message
     const shown = { ...messageOf(id, input, clock.now()), isLeaving: true }
     transcript.propose({ messages: [shown], replaces: edit?.messageId })
     const owner = run.begin(runId, { isEdit: edit !== undefined })
@@ -429,12 +429,6 @@ export class TurnRunner {
     ]
   }
 }
-
-/** Where a message has to stand that takes the place of an earlier one. */
-const placeOf = (replaces: string, messages: readonly SessionMessage[]) => ({
-  replaces,
-  after: messages[messages.findIndex(({ id }) => id === replaces) - 1]?.id,
-})
 
 /** The message as it leaves: with the words that were spoken, and its files named as the computer does. */
 const withContent = (messages: readonly SessionMessage[], { id, content }: SessionMessage) =>

@@ -7,19 +7,19 @@ const attachments = [{ kind: 'image', image }] as const
 const quote = { role: 'user', text: 'earlier' } as const
 
 test.each<[string, Partial<DraftView>, Partial<RouteState>, Route['kind'] | `/${string}`]>([
-  ['a text', { text: 'hello' }, {}, 'turn'],
-  ['a text during a run', { text: 'hello' }, { running: true }, 'delivery'],
+  ['a text', { text: 'hello' }, {}, 'message'],
+  ['a text during a run', { text: 'hello' }, { running: true }, 'message'],
   ['blanks', { text: ' \n' }, {}, 'nowhere'],
-  ['a quote alone', { quote }, {}, 'turn'],
-  ['an image alone', { attachments }, {}, 'turn'],
+  ['a quote alone', { quote }, {}, 'message'],
+  ['an image alone', { attachments }, {}, 'message'],
   ['a text that may not leave', { text: 'hello' }, { isBlocked: true }, 'nowhere'],
   ['a stop word, whatever goes with it', { text: ' /Cancel ', attachments }, { running: true }, '/stop'],
   ['the other stop word', { text: '/停止' }, {}, '/stop'],
   ['a command', { text: '/help' }, {}, '/help'],
-  ['a command in capitals', { text: '/HELP' }, {}, 'turn'],
-  ['a command with an image', { text: '/help', attachments }, {}, 'turn'],
-  ['a command during a run', { text: '/help' }, { running: true }, 'delivery'],
-  ['a command with more words', { text: '/model 2' }, {}, 'turn'],
+  ['a command in capitals', { text: '/HELP' }, {}, 'message'],
+  ['a command with an image', { text: '/help', attachments }, {}, 'message'],
+  ['a command during a run', { text: '/help' }, { running: true }, 'message'],
+  ['a command with more words', { text: '/model 2' }, {}, 'message'],
 ])('%s', (_, draft, state, expected) => {
   const route = chooseRoute(
     { text: '', attachments: [], ...draft },

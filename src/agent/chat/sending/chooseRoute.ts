@@ -11,10 +11,8 @@ export interface RouteState {
 export type Route =
   | { kind: 'nowhere' }
   | { kind: 'command'; command: string }
-  /** Begins a turn. */
-  | { kind: 'turn' }
-  /** Goes to the turn that runs. */
-  | { kind: 'delivery' }
+  /** Goes to the assistant. Whether it begins a turn, the `Sender` sees only when it is ready. */
+  | { kind: 'message' }
 
 const stopWords = ['/stop', '/cancel', '/停止']
 
@@ -30,5 +28,5 @@ export function chooseRoute(
   if (!typed && !quote && isBare) return { kind: 'nowhere' }
   const isCommand = commands.includes(typed) && isBare && !running
   if (isCommand) return { kind: 'command', command: typed }
-  return { kind: running ? 'delivery' : 'turn' }
+  return { kind: 'message' }
 }

@@ -52,6 +52,35 @@ test('the queue passes over a message that is being rewritten, until that is don
   expect(prompts()).toEqual(['first, but better'])
 })
 
+test.each([
+  ['stopped', 'behind others', [said('m1', 'earlier', 'assistant')], true],
+  ['stopped', 'at the beginning', [], true],
+  ['refused', 'behind others', [said('m1', 'earlier', 'assistant')], false],
+])(
+  'what is rewritten and %s before the assistant begins comes back (%s)',
+  async (_, _where, earlier, isStopped) => {
+    const phone = new TestPhone()
+    const { computer, clock } = phone
+    computer.write(...earlier, said('m2', 'book two'), said('m3', 'done', 'assistant'))
+    const chat = await phone.open()
+    chat.edits.keep('m2', { text: 'book three' })
+    void chat.editAndResend('m2', 'book three')
+    await clock.advance(0)
+    const run = computer.runs[0]!
+    // The old words go at once, and the new ones are stored only with what the assistant says.
+    computer.messages = [...earlier]
+    computer.write()
+    computer.runId = String(run.params.runId)
+    await clock.advance(8000)
+    if (isStopped) void chat.stop()
+    else run.emit({ type: 'lease-wait' }, { type: 'error', message: 'in use' }, { type: 'done' })
+    computer.runId = undefined
+    run.end()
+    await clock.advance(8000)
+    expect(chat.draft.snapshot().text).toBe('book three')
+  },
+)
+
 test('what a stop holds back on the computer can be rewritten, and taken back for good', async () => {
   const phone = new TestPhone()
   const { computer, clock } = phone

@@ -4,6 +4,7 @@ import type { PermissionDecision } from '#attention/answer/asks.ts'
 import { settled } from '#platform/manualClock.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { idOf } from '../run/RunStore.ts'
 import { TestPhone } from '../testComputer.ts'
 
 const minute = 60_000
@@ -91,6 +92,22 @@ test.each<[string, Parameters<typeof answered>]>([
   expect(sent).toEqual([])
   expect(asks.permission?.error ?? asks.question?.error).toMatch(/没能及时送到电脑/)
   answerDrafts.drop('q1')
+})
+
+test.each([
+  ['permission', permission, { ...permission, permissionId: 'p2' }, decide('allow'), ['p1', 'p2']],
+  ['question', question, { ...question, questionId: 'q2' }, choose('甲'), ['q1', 'q2']],
+])('a second %s comes into sight only once the first is answered', async (_, first, second, answer, ids) => {
+  const phone = new TestPhone()
+  const { computer } = phone
+  Object.assign(computer.answers, { 'agent.permission': () => {}, 'agent.answer': () => {} })
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  const inSight = () => idOf(chat.run.snapshot().asks)
+  computer.subscriptions[0]?.emit(first, second)
+  const seen = [inSight()]
+  await answer(chat)
+  expect([...seen, inSight()]).toEqual(ids)
 })
 
 test('only the last answer leaves, and none after a stop', async () => {

@@ -122,9 +122,10 @@ export class HostHistory {
 
   /** Whether the history shows the message, as it was last read. */
   isRecorded(sought: SoughtMessage) {
-    const { messages } = this.parts.transcript.window
-    if (sought.replaces) return !messages.some(({ id }) => id === sought.replaces)
-    return this.sent.findIn(messages, sought) !== undefined
+    const { window } = this.parts.transcript
+    if (!sought.replaces) return this.sent.findIn(window.messages, sought) !== undefined
+    const isOldGone = !window.messages.some(({ id }) => id === sought.replaces)
+    return isOldGone && !this.sent.isMissingIn(window, sought)
   }
 
   #ask(method: string, params: object) {
@@ -160,7 +161,10 @@ export class HostHistory {
       const stored = replaces ? undefined : this.sent.findIn(messages, sought)
       if (stored) return stored.id
       const msgOffset = record?.msgOffset ?? 0
-      if (msgOffset === 0 || messages.some(isBefore)) return replaces && sought.id
+      if (msgOffset === 0 || messages.some(isBefore)) {
+        // The old one goes when the turn begins, and the new one may never come.
+        return this.sent.isMissingIn({ messages, msgOffset }, sought) ? undefined : replaces && sought.id
+      }
       const page = { id: binding.id, before: msgOffset, limit: sessionSyncTail, ...binding.worldParams }
       record = readTranscript(await binding.hostCommand('sessions.get', page))
       if (!record?.messages?.length) throw new Error('no page')

@@ -41,11 +41,11 @@ export class SentMessages {
   }
 
   /** Whether a message that began a turn surely isn't there: nobody else has said anything since. */
-  isMissingIn({ messages, msgOffset }: ChatWindow, sent: PendingUserMessage) {
+  isMissingIn({ messages, msgOffset }: Pick<ChatWindow, 'messages' | 'msgOffset'>, sent: PendingUserMessage) {
     const place = messages.findIndex(({ id }) => id === sent.after)
     const reachesBack = place >= 0 || (wasFirst(sent) && msgOffset === 0)
     const mayBeIts = ({ id, role, runStop }: SessionMessage) =>
-      role === 'user' && !runStop && !this.#owners.has(id)
+      role === 'user' && !runStop && (this.#owners.get(id) ?? sent.id) === sent.id
     return reachesBack && !messages.slice(place + 1).some(mayBeIts)
   }
 

@@ -102,6 +102,13 @@ export class TranscriptStore extends Store<TranscriptView> {
     }
   }
 
+  /** Where a message comes to stand that takes the place of this one. */
+  placeOf(messageId: string): Pick<PendingUserMessage, 'after' | 'history'> {
+    const { messages } = this.#window
+    const place = messages.findIndex(({ id }) => id === messageId)
+    return { after: messages[place - 1]?.id, history: historyOf(this.#record) }
+  }
+
   get revision() {
     return this.#record?.revision
   }

@@ -7,7 +7,6 @@ export function* csvRows(text: string, delimiter: string): Generator<string[]> {
     row.push(closing ? text.slice(at + 1, closing.at).replaceAll('""', '"') : text.slice(at, end))
     at = end
     if (text[end] === delimiter && end < text.length - 1) continue
-    if (text[end] === delimiter) row.push('')
     yield row
     row = []
   }

@@ -19,6 +19,8 @@ test.each([
   ['UTF-8 with a mark', [0xef, 0xbb, 0xbf, ...new TextEncoder().encode('中文')], '中文', 'utf-8'],
   ['UTF-8 cut within a character', [...new TextEncoder().encode('中文')].slice(0, -1), '中', 'utf-8'],
   ['what Chinese Windows wrote', gbk, '中文', 'gb18030'],
+  ['a Unicode text of Excel', [0xff, 0xfe, 0x2d, 0x4e, 0x87, 0x65], '中文', 'utf-16le'],
+  ['the same of an old Mac', [0xfe, 0xff, 0x4e, 0x2d, 0x65, 0x87], '中文', 'utf-16be'],
   ['UTF-16 without a mark', [...'a = 1'].flatMap((char) => [char.charCodeAt(0), 0]), 'a = 1', 'utf-16le'],
   [
     'one broken byte in a log',

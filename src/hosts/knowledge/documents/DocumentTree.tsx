@@ -107,7 +107,13 @@ function DocumentRow({ document, isPlaceShown, ...props }: DocumentProps) {
       disabled={props.isDownloading}
       onClick={() => props.onDownload(document)}
       action={
-        <IconButton icon="dots" tone="dim" label={tr('文件操作')} onClick={() => props.onMore(document)} />
+        <IconButton
+          icon="dots"
+          tone="dim"
+          label={tr('文件操作')}
+          aria-description={name}
+          onClick={() => props.onMore(document)}
+        />
       }
     />
   )

@@ -107,6 +107,7 @@ function TodoRow({ todo, now, place }: { todo: GroupTodo; now: number; place: nu
       <Checkbox
         checked={asked === 'done' || (done && asked !== 'open')}
         label={tr(done ? '撤回完成' : '标记完成')}
+        about={text}
         onChange={(isDone) => void tick(isDone)}
       />
       <div className={styles.words}>
@@ -120,6 +121,7 @@ function TodoRow({ todo, now, place }: { todo: GroupTodo; now: number; place: nu
         size={18}
         tone="dim"
         label={tr('删除')}
+        aria-description={text}
         data-once
         disabled={asked === 'delete'}
         onClick={() => void remove()}

@@ -17,6 +17,22 @@ import {
 } from './queuedMessages.ts'
 import type { SendingTime } from './SendingTime.ts'
 
+/*
+ * Who goes on with a message, by its fields:
+ *
+ * |             | the message …                 | what comes next                                         |
+ * |-------------|-------------------------------|---------------------------------------------------------|
+ * | `held`      | lacks files at the relay      | `Uploads` brings them; words behind it may wait as well |
+ * | `error`     | was given up                  | the user sends it again, or deletes it                  |
+ * | `window`    | was written in another window | that one sends it, or this one after its end            |
+ * | `relayBase` | is for another relay          | it stays until the app uses that again                  |
+ * | `deletedAt` | may have arrived all the same | it is out of sight, and withdrawn if it turns up        |
+ * | none of it  | can leave                     | `#due` has it in its order                              |
+ *
+ * Without an answer it is given up after half a minute in which somebody saw the app (`SendingTime.ts`); words that are
+ * hours old are, too, unless the relay turns out to have them (`outdated.ts`).
+ */
+
 const sendQueueBackoffMs = [2000, 4000, 8000, 15_000, 30_000]
 /** After so long this window may have slept, and missed what another one has deleted. */
 const knownForMs = 1000

@@ -2,7 +2,7 @@ import { isLocalFileId } from '#files/relay/chatFiles.ts'
 import { tr } from '#i18n/locale.ts'
 import { normalizeRelayUrl } from '#relay/http/addresses.ts'
 import { definedFields } from '#shared/definedFields.ts'
-import { fileRefForSend, type ImFileBody, parseFileBody } from '#shared/im/fileBodies.ts'
+import { fileKindOf, fileRefForSend, type ImFileBody, parseFileBody } from '#shared/im/fileBodies.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { type ImQuote, isSeq, readQuote } from '#shared/im/quotes.ts'
 import type { ImSendArgs, PrivateDelivery } from '#shared/im/sending.ts'
@@ -74,9 +74,13 @@ const isRecording = (entry: SendQueueEntry) =>
 export const takeTurns = (entry: SendQueueEntry, other: SendQueueEntry) =>
   isRecording(entry) === isRecording(other)
 
+/** How large an installed app or a film of the album is may turn out only when it is read. */
+const mayBeLarge = (file: ImFileBody) =>
+  file.size > largeFileBytes || (!file.size && fileKindOf(file) !== 'image')
+
 /** On its way for minutes, and so is what waits for its turn behind it. */
 const isLarge = (entry: SendQueueEntry) =>
-  !entry.args.privateRows && rowsWithLocalFiles(entry).some(({ file }) => file.size > largeFileBytes)
+  !entry.args.privateRows && rowsWithLocalFiles(entry).some(({ file }) => mayBeLarge(file))
 
 /**
  * Whether words wait for these files, which were sent before them in their conversation. For a large one only those do

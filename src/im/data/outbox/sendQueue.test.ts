@@ -212,8 +212,8 @@ test.each([
   expect(received.sort()).toEqual(expected)
 })
 
-const film = (id: string) => {
-  const body = JSON.stringify({ fileId: `local:${id}`, name: 'a.mp4', size: 80_000_000 })
+const film = (id: string, name = 'a.mp4', size = 80_000_000) => {
+  const body = JSON.stringify({ fileId: `local:${id}`, name, size })
   return { ...photo(id), localBody: body }
 }
 const voice = (id: string) => {
@@ -227,6 +227,7 @@ const toAssistant = (entry: SendQueueEntry): SendQueueEntry => {
 
 test.each([
   ['a film', () => [film('1')], ['later']],
+  ['an app, whose size only the phone knows', () => [film('1', '地图.apk', 0)], ['later']],
   ['a photo that waits for a film', () => [film('1'), photo('2')], ['later']],
   ['a recording, which waits for no film', () => [film('1'), voice('2')], []],
   ['a photo on its way, with a film behind it', () => [photo('1'), film('2')], []],

@@ -29,7 +29,7 @@ export class TestConversation {
   }
 
   revoke(seq: number) {
-    const row = this.rows.find((row) => row.seq === seq && row.type === 'text')
+    const row = this.rows.find((row) => row.seq === seq && !row.type.startsWith('revoke'))
     if (!row) return
     Object.assign(row, { type: 'revoked', body: '' })
     this.post({ type: 'revoke', body: `${seq}`, sender: row.sender })

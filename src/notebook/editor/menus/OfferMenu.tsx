@@ -1,5 +1,6 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
+import { announce } from '#ui/announce.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { currentView } from '#ui/kit/Menu.tsx'
 import type { NoteEditing } from '../NoteEditing.ts'
@@ -56,6 +57,10 @@ export function OfferMenu({ menu, editing, bar }: Props) {
   useLayoutEffect(() => {
     box.current!.children[chosen + 1]?.scrollIntoView({ block: 'nearest' })
   }, [chosen])
+
+  // The focus stays in the text, where nobody would hear what Enter is about to put there.
+  const told = `${title} · ${offers[chosen]!.label}`
+  useEffect(() => announce(told), [told])
 
   return (
     // A press keeps the focus where somebody writes; the choice is made when the finger leaves, so that rows scroll.

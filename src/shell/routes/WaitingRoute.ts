@@ -23,7 +23,7 @@ interface Services {
 }
 
 /** Opens the place that a notification asked for, once its account is signed in and its computer listed. */
-export class PushRoutes {
+export class WaitingRoute {
   #busy = false
   /** Something has changed while it was busy, such as the line that came back. */
   #isDue = false
