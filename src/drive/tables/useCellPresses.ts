@@ -1,5 +1,6 @@
 import { type MouseEvent, type PointerEvent, useEffect, useState } from 'react'
 import { LongPress } from '#ui/gestures/LongPress.ts'
+import { isMenuKey } from '#ui/gestures/useLongPress.ts'
 import type { CellPlace } from './tableKind.ts'
 
 const holdMs = 480
@@ -42,8 +43,7 @@ export function useCellPresses({ hold, tap }: Presses) {
       const cell = cellAt(event.target)
       if (!cell) return
       event.preventDefault()
-      const isByKey = event.detail === 0 && event.clientX === 0 && event.clientY === 0
-      if (event.button !== 2 && !isByKey) return
+      if (event.button !== 2 && !isMenuKey(event)) return
       press.holding.cancel()
       hold(cell)
     },

@@ -111,6 +111,17 @@ test('the finger that has opened a menu presses none of its buttons', async () =
   expect(opened).toHaveBeenCalledTimes(2)
 })
 
+test.each([
+  ['the menu key opens the menu of a row', { button: -1, pointerType: 'mouse' }, [[undefined]]],
+  ['a finger that stays has opened it already', { button: 0, pointerType: 'touch' }, []],
+])('%s', async (_, how, expected) => {
+  const opened = vi.fn()
+  const page = await render(<Rows onOpen={opened} onChoose={() => {}} />)
+  const asked = new PointerEvent('contextmenu', { bubbles: true, clientX: 195, clientY: 150, ...how })
+  page.getByTestId('row').element().dispatchEvent(asked)
+  expect(opened.mock.calls).toEqual(expected)
+})
+
 test('a finger that was held counts, though a busy page hears that it has gone before its timers run', async () => {
   const lifted = () => finger('pointerup', 0, 0, {}, performance.now() + 560)
   const opened = vi.fn()

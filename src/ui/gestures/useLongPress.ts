@@ -6,6 +6,13 @@ const isOnInnerButton = ({ currentTarget, target }: PointerEvent) => {
   return button && button !== currentTarget && currentTarget.contains(button)
 }
 
+/** Whether the menu key asks, for which browsers make up a place on the page. A finger that stays asks by itself. */
+export function isMenuKey({ button, clientX, clientY, detail, nativeEvent }: MouseEvent) {
+  if (detail !== 0 || button === 2) return false
+  const isMouse = 'pointerType' in nativeEvent && !['touch', 'pen'].includes(String(nativeEvent.pointerType))
+  return isMouse || (clientX === 0 && clientY === 0)
+}
+
 /**
  * For a row with a menu: a long press opens it, the right mouse button and the menu key too. The mouse hands over where
  * it was, so that the menu can open there.
@@ -26,7 +33,7 @@ export function useLongPress(onLongPress: (at?: { x: number; y: number }) => voi
     onPointerLeave: press.cancel,
     onContextMenu(event: MouseEvent) {
       event.preventDefault()
-      const isByKey = event.detail === 0 && event.clientX === 0 && event.clientY === 0
+      const isByKey = isMenuKey(event)
       if (event.button !== 2 && !isByKey) return
       press.cancel()
       onLongPress(isByKey ? undefined : { x: event.clientX, y: event.clientY })
