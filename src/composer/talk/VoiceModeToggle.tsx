@@ -19,7 +19,6 @@ export function VoiceModeToggle({ voiceMode, onToggle, icon = 'mic', iconSize = 
       icon={voiceMode ? 'keyboard' : icon}
       size={iconSize}
       label={tr(voiceMode ? '切换到键盘' : '切换到语音')}
-      aria-pressed={voiceMode}
       data-mode={voiceMode ? 'voice' : 'keyboard'}
       onMouseDown={preventButtonFocusSteal}
       onClick={() => onToggle(!voiceMode)}

@@ -148,7 +148,10 @@ test('composers of one kind change their mode together', async () => {
     </>,
   )
   await page.getByRole('button', { name: '切换到语音' }).first().click()
-  expect(page.getByRole('button', { name: '切换到键盘' }).elements()).toHaveLength(2)
+  const backToKeyboard = page.getByRole('button', { name: '切换到键盘' })
+  expect(backToKeyboard.elements()).toHaveLength(2)
+  // Its name says what it does; "pressed" besides would say that it was done.
+  await expect.element(backToKeyboard.first()).not.toHaveAttribute('aria-pressed')
   expect(localStorage.getItem('tovra.composerVoiceMode.ai')).toBe('voice')
 })
 

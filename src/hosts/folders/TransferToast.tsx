@@ -5,7 +5,7 @@ export const TransferToast = ({ text, percent }: { text: string; percent?: numbe
   <div className={styles.toast} role="status">
     <span className={styles.line}>
       <span className={styles.text}>{text}</span>
-      {percent !== undefined && <b>{percent}%</b>}
+      {percent !== undefined && <b aria-live="off">{percent}%</b>}
     </span>
     {percent !== undefined && <progress className={styles.bar} value={percent} max={100} aria-label={text} />}
   </div>

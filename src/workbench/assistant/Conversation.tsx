@@ -121,7 +121,7 @@ function Thinking({ since }: { since: number }) {
     <div role="status" className={styles.thinking}>
       <AssistantMascot mood="thinking" size={24} />
       <LiveDots label={tr('思考中…')} />
-      {tr(thought)}
+      <span aria-live="off">{tr(thought)}</span>
     </div>
   )
 }

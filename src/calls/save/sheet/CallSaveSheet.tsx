@@ -67,7 +67,7 @@ function Saves({ ctl, account, queue }: Required<Props> & { account: string }) {
             type="button"
             className={styles.chip}
             data-tone={chip.tone}
-            aria-live="polite"
+            aria-live={chip.tone === 'busy' ? 'off' : 'polite'}
             onClick={() => list.open(true)}
           >
             {chip.tone === 'busy' ? <Spinner /> : <i className={styles.dot} />}

@@ -22,7 +22,7 @@ export function SpeakerButton({
       label={tr(label)}
       action={tr(action)}
       hint={hint && tr(hint)}
-      pressed={isOn}
+      isLit={isOn}
       onPicture={onPicture}
       onClick={onToggle}
     />

@@ -17,7 +17,8 @@ interface CallButtonProps {
   ends?: boolean
   /** Strikes the icon through. */
   isOff?: boolean
-  pressed?: boolean
+  /** Its disc is lit; the name says what a press does, and so no state. */
+  isLit?: boolean
   expanded?: boolean
   disabled?: boolean
   ref?: Ref<HTMLButtonElement> | undefined
@@ -26,7 +27,7 @@ interface CallButtonProps {
 
 /** One of the round buttons of a call. */
 export function CallButton(props: CallButtonProps) {
-  const { icon, label, action = label, hint, onPicture, ends, isOff, pressed, expanded } = props
+  const { icon, label, action = label, hint, onPicture, ends, isOff, isLit, expanded } = props
   const size = onPicture ? 22 : 24
   const words: ReactNode = onPicture ? null : (
     <span>
@@ -42,10 +43,10 @@ export function CallButton(props: CallButtonProps) {
       data-on-picture={onPicture || undefined}
       data-ends={ends || undefined}
       data-off={isOff || undefined}
+      data-lit={isLit || undefined}
       data-once={ends || undefined}
       aria-label={action}
       title={action}
-      aria-pressed={pressed}
       aria-expanded={expanded}
       disabled={props.disabled}
       onClick={props.onClick}

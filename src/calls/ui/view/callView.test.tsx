@@ -6,6 +6,7 @@ import { closeWith } from '#ui/layers/Over.tsx'
 import { trackBottomChrome } from '#ui/pageChrome.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import type { CallTranscriptTurn } from '../../engine/callTranscript.ts'
+import { SpeakerButton } from '../phone/SpeakerButton.tsx'
 import type { VoiceCallViewProps } from './callView.ts'
 import { formatCallClock } from './callView.ts'
 import { VoiceCallView } from './VoiceCallView.tsx'
@@ -59,6 +60,12 @@ test('a minimised call that fails is shown in full, and Back closes it', async (
   await expect.element(dialog.getByRole('button', { name: '最小化' })).not.toBeInTheDocument()
   dispatchBack()
   expect(told.onHangUp).toHaveBeenCalledOnce()
+})
+
+test('a button that says where the sound goes next doesn’t say that it goes there already', async () => {
+  const speaker = { isOn: true, label: '免提', action: '切到听筒' }
+  const screen = await render(<SpeakerButton speaker={speaker} onToggle={() => {}} />)
+  await expect.element(screen.getByRole('button', { name: '切到听筒' })).not.toHaveAttribute('aria-pressed')
 })
 
 test('after the call the keyboard is where it was, but never taken from a field in use', async () => {

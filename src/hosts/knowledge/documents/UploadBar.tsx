@@ -27,7 +27,8 @@ export function UploadBar({ reply, folder, upload, download, onUpload, onRoot }:
     <div className={styles.bottom}>
       {download && (
         <p className={styles.progress} role="status">
-          {`${tr('下载中：')}${download.name} ${download.percent}%`}
+          {`${tr('下载中：')}${download.name} `}
+          <span aria-live="off">{download.percent}%</span>
         </p>
       )}
       <Button

@@ -44,10 +44,19 @@ export function BusyLine({ fetchedAt, tasks }: TasksView) {
     <div role="status" className={styles.busy}>
       <LiveDots label={texts.working} />
       <span className={styles.count}>{counted(count, tr('位同事在处理'))} ·</span>
-      <span key={`${key} ${turn}`} className={styles.entry} data-turns={turn > 0 || undefined}>
+      <span
+        key={`${key} ${turn}`}
+        className={styles.entry}
+        data-turns={turn > 0 || undefined}
+        aria-live={isTurning ? 'off' : undefined}
+      >
         <b>{name}</b> {tr(label)}
       </span>
-      {tookMs !== undefined && <span className={styles.took}>{formatShortDuration(tookMs, tr)}</span>}
+      {tookMs !== undefined && (
+        <span className={styles.took} aria-live="off">
+          {formatShortDuration(tookMs, tr)}
+        </span>
+      )}
     </div>
   )
 }

@@ -65,7 +65,13 @@ function Saving({ file: { fileId } }: { file: ImFileBody }) {
   const tr = useTr()
   const { transfers } = useIm().messaging.sending
   const pct = useStore(transfers, ({ running }) => running.get(fileId)?.pct)
-  return pct !== undefined && <span role="status">{`${tr('保存中')} ${pct}%`}</span>
+  return (
+    pct !== undefined && (
+      <span role="status">
+        {tr('保存中')} <span aria-live="off">{pct}%</span>
+      </span>
+    )
+  )
 }
 
 function FailedPile({ deck, stack }: Pile) {

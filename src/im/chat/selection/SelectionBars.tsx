@@ -84,7 +84,10 @@ export function SelectionActionBar() {
       )}
       {isBusy && (
         <p role="status" className={styles.progress}>
-          {tr('正在删除')} {deleted} / {toDelete}
+          {tr('正在删除')}{' '}
+          <span aria-live="off">
+            {deleted} / {toDelete}
+          </span>
         </p>
       )}
       {button('trash', tr('删除'), isIdle, () => void deleteChosen(visit, confirm))}

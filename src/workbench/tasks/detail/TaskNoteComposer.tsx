@@ -191,7 +191,7 @@ function NoteForm({ workbench, note, words, onSend }: FormProps) {
           />
         )}
         {uploading && (
-          <p role="status" className={styles.status}>
+          <p className={styles.status}>
             {fillPlaceholders(tr('正在上传 {status}…'), {
               status: `${uploading.name} · ${Math.round(uploading.percent)}%`,
             })}

@@ -81,7 +81,8 @@ function Box({ workbench, newTask }: { workbench: Workbench; newTask: NewTask })
         )}
         {uploading && (
           <p role="status" className={styles.upload}>
-            {`${tr('正在上传')} ${uploading.name} · ${Math.round(uploading.percent)}%`}
+            {`${tr('正在上传')} ${uploading.name} · `}
+            <span aria-live="off">{Math.round(uploading.percent)}%</span>
           </p>
         )}
         <div className={styles.tools}>

@@ -43,7 +43,8 @@ export function CallRecordCard({ text, messageId }: Props) {
         </p>
       ))}
       {state && (
-        <p className={styles.state} role="status" data-failed={isFailed || undefined}>
+        // The chip over every screen tells the outcome; here each percent would be read out.
+        <p className={styles.state} data-failed={isFailed || undefined}>
           {saving && !isFailed && status.kind === 'pending' && <Spinner />}
           {state}
         </p>
