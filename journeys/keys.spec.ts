@@ -102,6 +102,11 @@ test('a chat is read, answered and left', async ({ account, keys, sandbox }) => 
   await expect(field).toHaveValue('😀')
   await keys.choose(keys.button('关闭'), 'Shift+Tab')
   await expect(row).toBeFocused()
+  await keys.press('ContextMenu')
+  await keys.choose(keys.button('消息免打扰'))
+  await expect(row).toBeFocused()
+  await keys.press('ContextMenu')
+  await expect(keys.button('取消免打扰')).toBeVisible()
 })
 
 test('requests are approved one after the other', async ({ onAnotherPhone }) => {

@@ -4,10 +4,9 @@ import { isAndroid } from '#platform/native.ts'
 import styles from './ComposerEditor.module.css'
 import {
   type ComposerField,
-  getComposerSelection,
   getComposerText,
   leaveCaret,
-  returnToCaret,
+  regainCaret,
   setComposerCaret,
   writeOn,
 } from './composerText.ts'
@@ -119,8 +118,7 @@ export function EditableBlock(props: ComposerEditorProps) {
       data-empty={(!hasPaperclip && (value === '' || value === '\n')) || undefined}
       className={styles.field}
       onFocus={(event) => {
-        // Another field, or a text that was put in meanwhile, has taken the caret away. A tap moves it after this.
-        if (getComposerSelection(event.currentTarget).end === 0) returnToCaret(event.currentTarget)
+        regainCaret(event.currentTarget)
         handlers.onFocus?.(event)
       }}
       onInput={(event) => {

@@ -103,12 +103,21 @@ export const leaveCaret = (field: ComposerField) =>
 /**
  * Puts the caret where somebody has left it, or behind the last word if the text has changed or was never written in.
  */
-export function returnToCaret(field: ComposerField) {
+function returnToCaret(field: ComposerField) {
   const text = getComposerText(field)
   const left = leftCarets.get(field)
   const caret = left?.text === text ? left.caret : text.length
   setComposerCaret(field, caret)
   if (caret === text.length) field.scrollTop = field.scrollHeight
+}
+
+/**
+ * For an editable element that has just got the focus: another field, or a text that was put in meanwhile, may have taken
+ * the caret away. A tap moves it after this.
+ */
+export function regainCaret(field: HTMLElement) {
+  const isThere = field.contains(document.getSelection()?.anchorNode ?? null)
+  if (!isThere || getComposerSelection(field).end === 0) returnToCaret(field)
 }
 
 /** Gives the field the focus for somebody to write on. Browsers would begin in front of the text. */

@@ -1,4 +1,10 @@
-import { getComposerSelection, getComposerText, setComposerCaret } from '#composer/composerText.ts'
+import {
+  getComposerSelection,
+  getComposerText,
+  leaveCaret,
+  regainCaret,
+  setComposerCaret,
+} from '#composer/composerText.ts'
 import { isLineBreak } from '#composer/useLineBreak.ts'
 import { composingKeyCode } from '#ui/composingKey.ts'
 import { stepInto, stepOut } from './arrowSteps.ts'
@@ -48,7 +54,10 @@ export class DocFields {
       }
       root.addEventListener(name, listener, { signal })
     }
-    on('focusin', ({ block }) => this.editing.here(block.id))
+    on('focusin', ({ block, element }) => {
+      regainCaret(element)
+      this.editing.here(block.id)
+    })
     on('focusout', this.#left)
     on('compositionstart', () => {
       this.#isComposing = true
@@ -116,6 +125,7 @@ export class DocFields {
   }
 
   readonly #left = (field: Field) => {
+    leaveCaret(field.element)
     if (this.#isComposing) {
       this.#isComposing = false
       this.#typed(field)

@@ -314,3 +314,17 @@ test('a list that goes on begins with its number', async () => {
   const first = screen.getByText('张三', { exact: true }).element()
   expect(getComputedStyle(first.parentElement!).counterReset).toBe('item 300')
 })
+
+test('whoever comes back from another field writes on where they were', async () => {
+  const { field, texts } = await openDoc([paragraph(text('早上'), text('碰头')), paragraph(text('散会'))])
+  await userEvent.click(field('碰头'))
+  await userEvent.keyboard('{End}见{ArrowLeft}')
+  const element = field('碰头').element() as HTMLElement
+  const other = document.body.appendChild(document.createElement('input'))
+  other.focus()
+  element.focus()
+  other.remove()
+  await userEvent.keyboard('再')
+  expect(texts()).toEqual(['早上碰头再见', '散会'])
+  await settled()
+})

@@ -6,8 +6,6 @@ import { Pages } from '#shared/sync/Pages.ts'
 export interface Group {
   id: string
   title: string
-  /** Of the organisation to which it belongs. */
-  orgId?: string | undefined
 }
 
 interface Chats {
@@ -23,8 +21,8 @@ export const groupChoice = ({ refreshConversations, snapshot }: Chats) =>
       const known = snapshot()
       const chats = known.isLoaded ? known.rows : await refreshConversations()
       if (!chats) throw new Error(tr('网络错误'))
-      const rows = chats.flatMap(({ id, kind, orgId, title }) =>
-        kind === 'group' ? { id, orgId, title: title || tr('未命名群') } : [],
+      const rows = chats.flatMap(({ id, kind, title }) =>
+        kind === 'group' ? { id, title: title || tr('未命名群') } : [],
       )
       return { rows }
     },

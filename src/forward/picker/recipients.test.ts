@@ -47,7 +47,7 @@ const input: RecipientInput = {
   nameOfConv: (row) => row.title || nameOfUser(row.peer.toLowerCase()),
   nameOfUser,
   subtitleOf,
-  orgNameOf: () => undefined,
+  groupNotes: new Map(),
   labels: {
     recent: 'recent',
     agents: 'agents',

@@ -61,8 +61,8 @@ export interface RecipientInput {
   nameOfUser: (account: string) => string
   /** What tells somebody from others of the same name. */
   subtitleOf: (account: string) => string
-  /** What tells a group from others of the same name. */
-  orgNameOf: (row: ImConversation) => string | undefined
+  /** What tells groups from others of the same name, by their ids. */
+  groupNotes: ReadonlyMap<string, string>
   labels: Record<
     'agents' | 'assistants' | 'bots' | 'fileTransfer' | 'friends' | 'group' | 'offline' | 'recent',
     string
@@ -152,7 +152,7 @@ export function buildRecipientSections(input: RecipientInput): RecipientSection[
 
 /** Chats with an AI have no peer: it is listed among its like. */
 function recentChats(input: RecipientInput): RecipientTarget[] {
-  const { bots, convs, labels, me, nameOfConv, orgNameOf, srcConv, subtitleOf } = input
+  const { bots, convs, groupNotes, labels, me, nameOfConv, srcConv, subtitleOf } = input
   const myBots = new Set(bots.map(normalizeAccount))
   return convs.flatMap((row): RecipientTarget[] => {
     const { id, kind, peer, peerBot } = row
@@ -161,7 +161,7 @@ function recentChats(input: RecipientInput): RecipientTarget[] {
     if (isFileTransferChat(row)) return [{ key, kind: 'self', conv: id, name: labels.fileTransfer }]
     if (kind === 'group')
       return [
-        { key, kind: 'group', conv: id, name: nameOfConv(row), sub: orgNameOf(row) ?? labels.group, row },
+        { key, kind: 'group', conv: id, name: nameOfConv(row), sub: groupNotes.get(id) || labels.group, row },
       ]
     if (!peer || sameAccount(peer, me)) return []
     const isBot = isBotContact({ flag: peerBot, username: peer, myBots })

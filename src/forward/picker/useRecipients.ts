@@ -4,11 +4,11 @@ import { assistantProfilesFor } from '#hosts/assistants/KnownAssistants.ts'
 import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
+import { groupNotes } from '#people/faces/groups/groupNotes.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
-import { groupOrgName } from '#shared/im/groups.ts'
 import type { ContactFields } from '#shared/names/matchContact.ts'
 import { useStore } from '#ui/useStore.ts'
 import { buildRecipientSections, organisationSections, type RecipientSection } from './recipients.ts'
@@ -53,7 +53,7 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
     nameOfConv: (row) => (row.kind === 'group' ? row.title || tr('群聊') : displayNameOf(row.peer)),
     nameOfUser: displayNameOf,
     subtitleOf,
-    orgNameOf: ({ orgId }) => groupOrgName(orgId, orgs),
+    groupNotes: groupNotes(people.convs, { displayNameOf, me, orgs, tr }),
     labels: {
       recent: tr('最近会话'),
       agents: tr('AI 同事'),

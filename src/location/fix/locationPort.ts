@@ -18,7 +18,7 @@ interface FreshRequest {
 }
 
 /** What the platform can tell about where it is. */
-export interface LocationPort extends Geolocation {
+export interface LocationPort extends Omit<Geolocation, 'checkPermissions'> {
   isAndroid: boolean
   getFreshGpsPosition?: (request: FreshRequest) => Promise<FreshPosition>
   getFreshNetworkPosition?: (request: FreshRequest) => Promise<NetworkPosition>

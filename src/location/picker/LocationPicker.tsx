@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { onPageSeen } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
+import { mayLocate } from '#platform/plugins/geolocation.ts'
 import type { LateController } from '#relay/http/SignedIn.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { Button } from '#ui/kit/Button.tsx'
@@ -44,7 +45,13 @@ const failureText = (failure: string) => failureTexts[failure] ?? '暂时没有�
 export function LocationPicker({ ctl, onPick, onCancel, confirmLabel, includeThumbnail = true }: Props) {
   const tr = useTr()
   const [picker] = useState(
-    () => new PlacePicker({ clock: systemClock, geo: geoService(ctl), acquire: acquireLocation }),
+    () =>
+      new PlacePicker({
+        clock: systemClock,
+        geo: geoService(ctl),
+        acquire: acquireLocation,
+        isAllowed: mayLocate,
+      }),
   )
   const view = useStore(picker)
   // Only what is sent goes on without its page.

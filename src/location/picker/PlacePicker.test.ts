@@ -22,8 +22,9 @@ function open(acquire: () => Promise<LocationFix>) {
     search: vi.fn(async (_: object, text: string) => [place(`${text}一`), place(`${text}二`)]),
     map: vi.fn(async () => 'map-1'),
   }
-  const picker = new PlacePicker({ clock, geo, acquire: vi.fn(acquire) })
-  return { clock, geo, picker, names: () => placesOf(picker.snapshot()).map(({ name }) => name) }
+  const isAllowed = vi.fn(async () => false)
+  const picker = new PlacePicker({ clock, geo, acquire: vi.fn(acquire), isAllowed })
+  return { clock, geo, isAllowed, picker, names: () => placesOf(picker.snapshot()).map(({ name }) => name) }
 }
 
 const search = async ({ picker, clock }: Pick<ReturnType<typeof open>, 'picker' | 'clock'>, text: string) => {
@@ -79,6 +80,18 @@ test('without a position there is nothing to find or to send', async () => {
   expect(picker.snapshot().failure).toBe('location-permission-denied')
   expect([names(), canPick(picker.snapshot())]).toEqual([[], false])
   expect(geo.search).not.toHaveBeenCalled()
+})
+
+test('whoever comes back from allowing it is found at once, and before that nobody is asked again', async () => {
+  const acquire = vi.fn(async () => fix(31)).mockImplementationOnce(failing('location-permission-denied'))
+  const { isAllowed, picker } = open(acquire)
+  await picker.locate()
+  await picker.renew()
+  expect(acquire).toHaveBeenCalledOnce()
+  isAllowed.mockResolvedValue(true)
+  await picker.renew()
+  await settled()
+  expect(canPick(picker.snapshot())).toBe(true)
 })
 
 test('a position that turns out wrong is not sent until it is found anew', async () => {

@@ -33,6 +33,8 @@ interface Services {
   clock: Clock
   geo: GeoService
   acquire: (options: { signal: AbortSignal }) => Promise<LocationFix>
+  /** Whether the phone would tell by now; the user isn't asked. */
+  isAllowed: () => Promise<boolean>
 }
 
 const searchDelayMs = 400
@@ -116,10 +118,17 @@ export class PlacePicker extends Store<PickerView> {
     await this.#look()
   }
 
-  /** For whoever returns to the page: looks again after some minutes. What was typed or chosen stays. */
+  /**
+   * For whoever returns to the page: looks again after some minutes, or once it was allowed in the phone's settings.
+   * What was typed or chosen stays.
+   */
   renew = async () => {
+    const { signal } = this.#run
+    const wasRefused = this.snapshot().failure === 'location-permission-denied'
+    // Android counts the end of a request for permission as another return.
+    const isWanted = wasRefused ? await this.services.isAllowed() : this.#isOld()
     const { locating: isLocating, isPicking } = this.snapshot()
-    if (!isLocating && !isPicking && this.#isOld()) await this.#look()
+    if (isWanted && !isLocating && !isPicking && !signal.aborted) await this.#look()
   }
 
   #isOld() {

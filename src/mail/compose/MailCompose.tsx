@@ -14,6 +14,8 @@ import { SendProof } from './SendProof.tsx'
 
 interface Props {
   mail: MailBeingWritten
+  /** There are other mailboxes from which it could leave. */
+  showsSender?: boolean
   onBack: () => void
   /** There is an answer to the sending, perhaps only after the page was left. */
   onSent: (hasLeft: boolean) => void
@@ -30,7 +32,7 @@ const consequences = {
 }
 
 /** The page on which a mail is written. */
-export function MailCompose({ mail, onBack, onSent, onDeleted }: Props) {
+export function MailCompose({ mail, showsSender = false, onBack, onSent, onDeleted }: Props) {
   const tr = useTr()
   const { busy, draft, fate, isGood, isUnsaved, note } = useStore(mail)
   const confirm = useConfirm()
@@ -84,6 +86,9 @@ export function MailCompose({ mail, onBack, onSent, onDeleted }: Props) {
           }
         />
         <FormFields className={styles.form} waits={busy !== undefined}>
+          {showsSender && (
+            <Line label={tr('发件人')}>{(id) => <output id={id}>{mail.account.email}</output>}</Line>
+          )}
           <Line label={tr('收件人')}>
             {(id) => (
               <input

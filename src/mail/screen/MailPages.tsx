@@ -26,12 +26,22 @@ type MailSheet = 'accounts' | { account: MailAccountRow | undefined }
 export function MailPages({ ctl, desk, onBack }: Props) {
   const over = useOver<MailSheet>()
   const isSheetOpen = useStore(over, ({ now }) => now !== undefined)
+  const { accounts = [] } = useStore(desk.accounts)
   const openForm = (account?: MailAccountRow) => over.open({ account })
 
   const pageFor = (page: MailPage, back: () => void) => {
     if (page.written) {
+      const from = page.written.account.id
       const close = () => desk.pages.close(page)
-      return <MailCompose mail={page.written} onBack={back} onSent={desk.hearSent} onDeleted={close} />
+      return (
+        <MailCompose
+          mail={page.written}
+          showsSender={accounts.some(({ id }) => id !== from)}
+          onBack={back}
+          onSent={desk.hearSent}
+          onDeleted={close}
+        />
+      )
     }
     const { mail, row } = page
     return (

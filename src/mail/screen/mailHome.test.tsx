@@ -89,6 +89,7 @@ test('an answer leaves from the account of its mail, though the list shows anoth
   expect(desk.accounts.snapshot().selected?.id).toBe('bob')
   await screen.getByRole('button', { name: '回复', exact: true }).click()
   await expect.element(screen.getByRole('textbox', { name: '收件人' })).toHaveValue('lin@163.com')
+  await expect.element(screen.getByLabelText('发件人')).toHaveTextContent('ann@163.com')
   await screen.getByRole('button', { name: '保存草稿' }).click()
   await vi.waitFor(() => expect(asked.at(-1)).toMatchObject({ method: 'mail.draftSave' }))
   expect(asked.at(-1)!.params).toMatchObject({ accountId: 'ann' })

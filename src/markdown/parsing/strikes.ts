@@ -11,7 +11,7 @@ declare module 'micromark-util-types' {
   }
 }
 
-/** Within Chinese words "原价~~¥15~~" and "~~“旧”~~的" are struck out as well; "9:00~~10:00" begins nothing. */
+/** Within Chinese words "原价~~¥15~~" and "~~“旧”~~的" are struck out as well. */
 const strikethrough: Construct = {
   name: 'strikethroughInWord',
   tokenize(effects, ok, nok) {
@@ -23,8 +23,7 @@ const strikethrough: Construct = {
       (code) => {
         const [, marks] = this.events.at(-1)!
         const after = String.fromCharCode(code ?? 0)
-        const isRange = /[\d%]/.test(before) && /[\d\p{Sc}]/u.test(after)
-        marks._open = !isRange && (marks._open || opening.test(after))
+        marks._open ||= opening.test(after)
         marks._close ||= closing.test(before)
         return ok(code)
       },

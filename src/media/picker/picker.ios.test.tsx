@@ -75,6 +75,7 @@ afterEach(async () => {
 
 test('what was picked comes in its order, and holds its listing until it is let go of', async () => {
   await open('im')
+  await expect.element(check(3)).toHaveAccessibleDescription(/^图片 \d/)
   await check(3).click()
   await check(0).click()
   await button('完成(2)').click()

@@ -6,12 +6,12 @@ import type { OfficeViewProps } from '../OfficeView.ts'
 import { MyPayslips } from './MyPayslips.tsx'
 import styles from './OaPayslipsView.module.css'
 import { PayoutDesk } from './PayoutDesk.tsx'
-import { Payroll } from './Payroll.ts'
+import { payrollFor } from './Payroll.ts'
 
 /** The user's payslips, and for those who may a month of everybody's. */
 export function OaPayslipsView({ organisation, target, say, onView }: OfficeViewProps) {
   const tr = useTr()
-  const [payroll] = useState(() => new Payroll(organisation, say))
+  const [payroll] = useState(() => payrollFor(organisation, say))
   const { isManager } = useStore(payroll)
   const [tab, setTab] = useState<'manage' | 'mine'>('mine')
   if (!isManager && tab === 'manage') setTab('mine')

@@ -223,3 +223,13 @@ export class Payroll extends Store<PayrollView> {
     this.change({ isManager: false, batch: undefined, rows: [], nameless: [], months: [] })
   }
 }
+
+const latest = new WeakMap<Organisation, Payroll>()
+
+/** Whoever comes back while payslips are still leaving sees that, and sends none of them twice. */
+export function payrollFor(organisation: Organisation, say: (text: string) => void) {
+  const known = latest.get(organisation)
+  const payroll = known?.snapshot().isBusy ? known : new Payroll(organisation, say)
+  latest.set(organisation, payroll)
+  return payroll
+}

@@ -265,6 +265,35 @@ test.each<[string, Record<string, number>, string[], string]>([
   expect(say.mock.calls).toEqual([[told]])
 })
 
+test('whoever comes back while payslips are leaving can’t send them once more', async () => {
+  const late = heldReply<object>()
+  const push = vi.fn(() => late.reply)
+  const { organisation } = testOffice(
+    { myRole: 'owner' },
+    {
+      [managed]: batchOf('2026-05'),
+      [mine]: { payslips: [] },
+      'POST /app/oa/payslips/batch%202026-05/push': push,
+    },
+  )
+  const say = vi.fn()
+  const visit = async () => {
+    const view = { organisation, say, onBack: vi.fn(), onView: vi.fn() }
+    const { unmount } = await render(<OaPayslipsView {...view} />)
+    await page.getByRole('radio', { name: '发放管理' }).click()
+    return unmount
+  }
+  const leave = await visit()
+  await button(/一键推送全部/).click()
+  await vi.waitFor(() => expect(push).toHaveBeenCalledOnce())
+  await leave()
+  await visit()
+  await expect.element(button(/一键推送全部/)).toHaveAttribute('aria-busy', 'true')
+  late.give({ pushed: 1 })
+  await expect.element(button(/一键推送全部/)).not.toHaveAttribute('aria-busy')
+  expect([push.mock.calls.length, say.mock.calls]).toEqual([1, [['已推送 1 人']]])
+})
+
 test('nothing leaves before it is known who else has a name', async () => {
   const roster = 'GET /app/oa/orgs/o1'
   const rows = monthOfNamesakes()

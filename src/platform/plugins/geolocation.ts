@@ -20,16 +20,21 @@ interface LocationPermissions {
 }
 
 export interface Geolocation {
+  /** Asks nobody. */
+  checkPermissions(): Promise<LocationPermissions>
   requestPermissions(): Promise<LocationPermissions>
   getCurrentPosition(request: PositionRequest): Promise<PlatformPosition>
 }
 
+async function browserPermissions(): Promise<LocationPermissions> {
+  const { state } = await navigator.permissions.query({ name: 'geolocation' })
+  return { location: state, coarseLocation: state }
+}
+
 /** A browser asks for permission when a position is wanted, and not before. */
 const browserGeolocation: Geolocation = {
-  async requestPermissions() {
-    const { state } = await navigator.permissions.query({ name: 'geolocation' })
-    return { location: state, coarseLocation: state }
-  },
+  checkPermissions: browserPermissions,
+  requestPermissions: browserPermissions,
   getCurrentPosition: (request) =>
     new Promise((resolve, reject) => {
       if (navigator.geolocation) navigator.geolocation.getCurrentPosition(resolve, reject, request)
@@ -38,12 +43,23 @@ const browserGeolocation: Geolocation = {
 }
 
 const missing: Geolocation = {
+  checkPermissions: () => Promise.reject(new Error('No geolocation')),
   requestPermissions: () => Promise.reject(new Error('No geolocation')),
   getCurrentPosition: () => Promise.reject(new Error('No geolocation')),
 }
 
 export const geolocation = (): Geolocation =>
   isNativeApp ? (nativePlugin<Geolocation>('Geolocation') ?? missing) : browserGeolocation
+
+/** Whether the user allows it by now. */
+export async function mayLocate() {
+  try {
+    const { location, coarseLocation } = await geolocation().checkPermissions()
+    return location === 'granted' || coarseLocation === 'granted'
+  } catch {
+    return false
+  }
+}
 
 /** A reading of the phone's own plug-ins says more about itself. */
 export interface FreshPosition extends PlatformPosition {

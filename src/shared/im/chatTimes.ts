@@ -1,12 +1,14 @@
+import { needsYear } from '../text/changeTimes.ts'
 import { timeOfDay } from '../text/clockText.ts'
 import type { Translate } from '../text/translate.ts'
 
-/** When a message was sent: "09:05" today, "12/18 09:05" on another day. */
+/** When a message was sent: "09:05" today, "12/18 09:05" on another day, "2025/3/5 09:05" long ago. */
 export function formatChatTime(ms: number, timeFirst: boolean, now: number): string {
   const date = new Date(ms)
   const time = timeOfDay(date)
   if (date.toDateString() === new Date(now).toDateString()) return time
-  const day = `${date.getMonth() + 1}/${date.getDate()}`
+  const year = needsYear(ms, now) ? `${date.getFullYear()}/` : ''
+  const day = `${year}${date.getMonth() + 1}/${date.getDate()}`
   return timeFirst ? `${time} ${day}` : `${day} ${time}`
 }
 

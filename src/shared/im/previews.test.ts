@@ -22,12 +22,18 @@ test.each([
   ['code that never ends', '看\n~~~\na\nb', '看 [代码]'],
   ['a table', '| 名 | 数 |\n| --- | :--: |\n| 茶 | 2 |', '名 数 茶 2'],
   ['headings, lists and quotes', '## 题\n> 引\n- 一\n1. 二\n---\n完', '题 引 一 二 完'],
+  [
+    'stars and tildes that enclose nothing',
+    '9:00~~18:00，**3~~5** 天，~~旧价~~ 5*',
+    '9:00~~18:00，3~~5 天，旧价 5*',
+  ],
+  ['a drawn-out word', '嗨~~~今天 9:00~~~10:00', '嗨~~~今天 9:00~~~10:00'],
   ['code as it is written', '`a_b*c*` 和 `\\*`', 'a_b*c* 和 \\*'],
 ])('Markdown in one line: %s', (_, text, shown) => expect(markdownPreview(text)).toBe(shown))
 
 test('Markdown from outside is read in no time, whatever it holds', () => {
   const started = workTime()
-  for (const piece of ['[', '[](', '![](', ' ', '|--', '`', '- ', '\\[', '***'])
+  for (const piece of ['[', '[](', '![](', ' ', '|--', '`', '- ', '\\[', '***', '*a ', 'a~~b*'])
     markdownPreview(piece.repeat(50_000))
   expect(workTime() - started).toBeLessThan(1000)
 })

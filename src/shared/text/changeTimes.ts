@@ -13,6 +13,18 @@ const midnight = (ms: number) => new Date(ms).setHours(0, 0, 0, 0)
 /** How many midnights lie between. A day on which the clocks change is an hour shorter or longer. */
 export const daysBetween = (from: number, to: number) => Math.round((midnight(to) - midnight(from)) / dayMs)
 
+const halfYearMs = 183 * dayMs
+
+/** Whether a day without its year would be taken for another year's; in January, last December is plain enough. */
+export const needsYear = (ms: number, now: number) =>
+  new Date(ms).getFullYear() !== new Date(now).getFullYear() && Math.abs(now - ms) > halfYearMs
+
+/** What a time of day has before it, as formats name it: nothing today, else the day, and its year where that is needed. */
+export function dayBefore(ms: number, now: number): Intl.DateTimeFormatOptions {
+  if (daysBetween(ms, now) === 0) return {}
+  return { ...(needsYear(ms, now) && { year: 'numeric' }), month: 'numeric', day: 'numeric' }
+}
+
 /** When something was changed last, in as few words as possible: "09:05", "周五 09:05", "12月17日", "2025/12/31". */
 export function changeTime(ms: number, language: 'zh' | 'en', now: number) {
   const date = new Date(ms)

@@ -1,3 +1,5 @@
+import { replaceLoneMarks } from './loneMarks.ts'
+
 const anything = /^/
 
 /** Before and after a single star that is no mark. */
@@ -43,10 +45,13 @@ const areOrdinaryStars = (before: string, stars: number, after: string, isBold: 
   (stars > 1 && !isBold && isMaskedName(before, after)) ||
   (stars === 1 && singleStars.some(([start, end]) => start.test(before) && end.test(after)))
 
+/** "9:00~~10:00" and "20%~~30%" */
+const isRange = (before: string, after: string) => /[\d%]$/.test(before) && /^[\d\p{Sc}]/u.test(after)
+
 /** All that a backslash makes a plain sign. */
 const signs = '!"#$%&\'()*+,-./:;<=>?@[\\]^_`{|}~'
 export const guardOf = (sign: string) => String.fromCharCode(0xfdd0 + signs.indexOf(sign))
-const guard = (written: string) => written.replace(/[*_.)\\>+]/g, guardOf)
+const guard = (written: string) => written.replace(/[*_~.)\\>+]/g, guardOf)
 /** Characters that no text may hold. */
 const guards = /[\ufdd0-\ufdef]/g
 
@@ -66,16 +71,23 @@ const isEscaped = /(?:^|[^\\])(?:\\\\)*\\$/
 export function guardSigns(text: string): string {
   let isBold = false
   let mayClose = false
+  let isStruck = false
   return text
     .replace(guards, '\ufffd')
     .replace(amount, guard)
     .replace(path, (_, before: string, path: string) => before + guard(path))
     .replace(name, (written) => written.replaceAll('_', guard))
     .replace(aside, `]${guardOf('(')}`)
-    .replace(/\*+|\n/g, (run, at: number, whole: string) => {
+    .replace(/\*+|~~+|\n/g, (run, at: number, whole: string) => {
       const before = whole.slice(Math.max(0, at - 20), at)
       const after = whole.slice(at + run.length, at + run.length + 20)
       if (run !== '\n' && isEscaped.test(before)) return run
+      if (run.startsWith('~')) {
+        if (!isStruck && isRange(before, after)) return guard(run)
+        if (run === '~~') isStruck = !isStruck && /^\S/.test(after)
+        return run
+      }
+      if (run === '\n') isStruck = false
       if (run !== '\n' && areOrdinaryStars(before, run.length, after, isBold)) return guard(run)
       if (run === '*' && !mayClose && opensNothing(before, after)) return guard(run)
       if (run !== '**') mayClose = run !== '\n' && !mayClose && /^\S/.test(after)
@@ -122,5 +134,5 @@ export function withoutMarks(text: string, strip: (text: string) => string): str
   const numbered = areCounted
     ? guarded
     : guarded.replace(listNumber, (_, indent: string, number: string) => indent + guard(number))
-  return withSigns(strip(numbered))
+  return withSigns(strip(replaceLoneMarks(numbered, guard)))
 }

@@ -30,7 +30,9 @@ import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { longTextFileName } from '#shared/im/longText.ts'
 import { usageDays } from '#shared/models/usage.ts'
 import { chinaDayStart, dateFieldValue, fieldTimeEpoch } from '#shared/office/fieldDates.ts'
+import { dayBefore } from '#shared/text/changeTimes.ts'
 import { pickerDateList, upcomingDateList } from '#ui/wheels/dates.ts'
+import { assistantTimeText } from '#workbench/assistant/assistantTimeText.ts'
 import { taskDateLabel } from '#workbench/tasks/taskTexts.ts'
 
 const inChina = (text: string) => Date.parse(`${text}+08:00`)
@@ -47,6 +49,12 @@ describe('on a phone in China', () => {
 
   test.each<[string, When, today: unknown, yesterday: unknown]>([
     ['a message', (time, now) => formatChatTime(time, false, now), '00:30', '12/31 23:30'],
+    [
+      'an answer in a workbench',
+      (time, now) => assistantTimeText(time, 'Asia/Shanghai', now).replace(',', ''),
+      '00:30',
+      '12/31 23:30',
+    ],
     ['what a group has to do', formatDueTime, '00:30', '12/31 23:30'],
     ['a conversation', sessionTimeLabel, '00:30', '12/31'],
     ['a mail', formatMailTime, '00:30', '2026/12/31'],
@@ -68,6 +76,18 @@ describe('on a phone in China', () => {
     ],
   ])('%s of this day and of the evening before are told apart', (_, when, today, yesterday) => {
     expect([when(early, late), when(eve, early)]).toEqual([today, yesterday])
+  })
+
+  test.each<[string, When, string]>([
+    ['a message', (time, now) => formatChatTime(time, false, now), '2026/1/5 12:00'],
+    ['a conversation', sessionTimeLabel, '2026/01/05'],
+    ['the day of an answer', (time, now) => dayBefore(time, now).year, 'numeric'],
+    ['a mail', formatMailTime, '2026/1/5'],
+    ['a note', (time, now) => noteDateLabel(time, false, now), '2026/1/5'],
+    ['a moment', (time, now) => momentTimeLabel(time, now, asWritten), '2026年1月5日'],
+    ['a task that is done', (time, now) => taskDateLabel(time, now, asWritten), '2026-01-05'],
+  ])('%s of last January isn’t taken for one of this', (_, when, shown) => {
+    expect(when(inChina('2026-01-05T12:00'), inChina('2027-01-08T00:00'))).toBe(shown)
   })
 
   const overview = { today: { in: 1 }, config: { workEnd: '00:00' } } as unknown as OaAttendanceOverview

@@ -20,12 +20,13 @@ interface Place {
   told: readonly string[]
 }
 
-/** Three people of one firm, of whom two do the same work, and two groups of two firms. */
+/** Three people of one firm, of whom two do the same work, two groups of two firms, and two of friends. */
 const people = {
   name: '王伟',
   told: ['staff3 · 研发部 · 工程师', 'staff5 · 研发部 · 工程师', '客服部 · 顾问'],
 }
 const groups = { name: '周会', told: ['云杉连锁', '南山咨询'] }
+const friends = { name: '聚餐', told: ['赵晓东', '钱雨桐'] }
 
 /** Some of those who work at a firm get one name. */
 async function nameAlike(org: string) {
@@ -42,6 +43,7 @@ beforeAll(async () => {
   await nameAlike(org)
   for (const from of ['staff3', 'staff4', 'staff5']) await order('message', { from, text: '在吗？' })
   await order('group', { title: '周会', members: ['staff1'], org: otherOrg })
+  for (const staff of ['staff1', 'staff2']) await order('group', { title: '聚餐', members: [staff, 'chen'] })
   // The first of the members owns the group: here that is whoever looks.
   await control('group', { account: 'staff4', title: '周会', members: [me, 'staff3', 'staff5'], org })
 })
@@ -106,6 +108,8 @@ const places: Record<string, Place> = {
   },
   'to whom something is forwarded': { ...people, open: forward, steps: [search('王伟')] },
   'to which group something is forwarded': { ...groups, open: forward, steps: [search('周会')] },
+  'to which friends something is forwarded': { ...friends, open: forward, steps: [search('聚餐')] },
+  'to which friends a file goes': { ...friends, open: drive, steps: [/^宝石山/, '分享到群文件'] },
   'into which group a file goes': { ...groups, open: drive, steps: [/^宝石山/, '分享到群文件'] },
   'what is set for a group': { open: chats, steps: toSettings, name: '群类型', told: ['云杉连锁'] },
   'all members of a group': { ...people, open: chats, steps: [...toSettings, /^查看全部成员/] },

@@ -147,8 +147,12 @@ test('a computer opens its sessions, from which Back leads to the computers step
   const ctl = signedIn()
   const screen = await show(ctl)
   await expect.element(screen.getByRole('heading', { name: '我的工作空间' })).toBeVisible()
-  await screen.getByRole('button', { name: /^办公笔记本/ }).click()
-  await expect.element(screen.getByRole('region', { name: '办公笔记本的对话' })).toBeVisible()
+  const row = screen.getByRole('button', { name: /^办公笔记本/ })
+  await row.click()
+  const sessions = screen.getByRole('region', { name: '办公笔记本的对话' })
+  await expect.element(sessions).toBeVisible()
+  expect(document.activeElement!.contains(sessions.element())).toBe(true)
+  expect(document.activeElement).not.toBe(document.body)
   expect([ctl.host, bar().length]).toEqual(['pc', 0])
 
   await screen.getByRole('button', { name: '打开一段' }).click()
@@ -157,6 +161,7 @@ test('a computer opens its sessions, from which Back leads to the computers step
   await expect.element(screen.getByText('chat', { exact: true })).not.toBeInTheDocument()
   expect(dispatchBack()).toBe(true)
   await expect.element(screen.getByRole('heading', { name: '我的工作空间' })).toBeVisible()
+  await expect.element(row).toHaveFocus()
   expect(bar()).toHaveLength(1)
 })
 

@@ -38,7 +38,7 @@ export function ListColumns(props: Props) {
           </KeepAlivePane>
         }
       >
-        <SplitDetailPane selection={selection} depth={depth} nested={!wide}>
+        <SplitDetailPane selection={selection} depth={depth} nested={!wide} isPage={open && !wide}>
           <SplitParallelContext value={wide}>{children}</SplitParallelContext>
         </SplitDetailPane>
       </SplitHome>

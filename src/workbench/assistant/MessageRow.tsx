@@ -1,13 +1,14 @@
 import { isBlank } from '#shared/text/whitespace.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
-import { useTimeZone } from '#ui/useToday.ts'
+import { useTimeZone, useToday } from '#ui/useToday.ts'
 import type { FileClient } from '../files/FileClient.ts'
 import type { AssistantAction } from '../records/assistant.ts'
 import { GroupMarkdown } from '../texts/GroupMarkdown.tsx'
 import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import { AssistantMascot } from './AssistantMascot.tsx'
 import { AssistantMessageImage } from './AssistantMessageImage.tsx'
+import { assistantTimeText } from './assistantTimeText.ts'
 import styles from './Conversation.module.css'
 import type { AssistantMessage } from './messages.ts'
 
@@ -19,17 +20,11 @@ interface Props {
   onTasks: (failure: AssistantMessage) => void
 }
 
-const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
-
-function assistantTimeText(at: number, timeZone: string) {
-  const time = new Date(at)
-  return Number.isNaN(time.getTime()) ? '' : time.toLocaleTimeString(undefined, { ...clock, timeZone })
-}
-
 export function MessageRow({ message, files, ...failure }: Props) {
   const { actions, at, error, images = [], role, text } = message
   const timeZone = useTimeZone()
-  const time = <time className={styles.time}>{assistantTimeText(at, timeZone)}</time>
+  const today = useToday()
+  const time = <time className={styles.time}>{assistantTimeText(at, timeZone, today)}</time>
   if (role === 'user')
     return (
       <div className={styles.question}>

@@ -1,4 +1,5 @@
 import { currentLocale } from '#i18n/locale.ts'
+import { needsYear } from '#shared/text/changeTimes.ts'
 import { useToday } from '#ui/useToday.ts'
 import styles from './DiscussionThread.module.css'
 
@@ -7,7 +8,7 @@ const date = { month: 'short', day: 'numeric', ...clock } as const
 
 interface Props {
   at: number
-  /** Other days are told with their year. */
+  /** Other days are told with their year, however near. */
   withYear?: boolean
 }
 
@@ -17,7 +18,10 @@ export function CommentTime({ at, withYear = false }: Props) {
   if (at <= 1000) return null
   const when = new Date(at)
   const locale = currentLocale() === 'en' ? 'en' : 'zh-CN'
-  const full = when.toLocaleString(locale, withYear ? { year: 'numeric', ...date } : date)
+  const full = when.toLocaleString(
+    locale,
+    withYear || needsYear(at, today) ? { year: 'numeric', ...date } : date,
+  )
   const isToday = when.toDateString() === new Date(today).toDateString()
   return (
     <time className={styles.time} dateTime={when.toISOString()} title={full}>

@@ -43,6 +43,7 @@ export const location: Subject = (phone) => {
   const state = () => (phone.option('location') === 'denied' ? 'denied' : 'granted')
   const plugins = {
     Geolocation: {
+      checkPermissions: method(object({}), () => ({ location: state(), coarseLocation: state() })),
       requestPermissions: method(object({}), () => ({ location: state(), coarseLocation: state() })),
       getCurrentPosition: method(
         object({ enableHighAccuracy: flag, timeout: count, maximumAge: count }),

@@ -167,7 +167,13 @@ export class Outgoing {
       ...common,
       turns,
       preparation,
-      news: { ...due, sent: news.sent, turnEnded: this.#turnEnded, skipsQuestion: news.skipsQuestion },
+      news: {
+        ...due,
+        sent: news.sent,
+        turnEnded: this.#turnEnded,
+        skipsQuestion: news.skipsQuestion,
+        notRewritten: this.#adrift.didNotLeave,
+      },
     })
     const { sender } = this
     this.courier = new TurnCourier({

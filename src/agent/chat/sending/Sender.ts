@@ -68,6 +68,8 @@ export interface SenderParts {
     queueDue(): void
     /** A message takes the place of the answer that the assistant waits for. */
     skipsQuestion(questionId: string): void
+    /** Nothing tells that the computer has what was to take the place of a message. */
+    notRewritten(messageId: string, input: UserInput): void
   }
 }
 
@@ -392,8 +394,10 @@ export class Sender {
     pending.retire(messageId)
     const inputSource = hasTranscriptionNote(text) ? 'audio' : 'typed'
     const input: UserInput = { text, inputSource, ...(images.length > 0 && { images }) }
-    const hasLeft = await this.#begin(this.#entryOf(input), { edit: { messageId, userTurn } })
-    this.parts.news.turnEnded()
+    const { news } = this.parts
+    const back = (unsent: UserInput) => news.notRewritten(messageId, unsent)
+    const hasLeft = await this.#begin(this.#entryOf(input), { edit: { messageId, userTurn }, back })
+    news.turnEnded()
     return hasLeft
   }
 
@@ -432,7 +436,7 @@ function inputOf({ text, quote, attachments, files = [], place }: DraftView): Us
 }
 
 /** What the user wrote, as it was in the composer. */
-function draftOf({ id, text, images = [] }: PendingUserMessage): DraftView {
+export function draftOf({ id, text, images = [] }: PendingUserMessage): DraftView {
   const { quote, body } = parseQuotedText(text)
   const { body: placed, files, videos } = splitAttachmentBlocks(body)
   const { body: typed, locations } = extractLocations(placed)

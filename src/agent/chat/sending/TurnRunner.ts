@@ -314,7 +314,7 @@ export class TurnRunner {
         transcript.withdraw(id)
         return 'unknown'
       }
-      isTaken = arrival !== false
+      isTaken = Boolean(arrival)
     }
     if (isTaken || history.isRecorded({ ...turn.message, ...turn.input })) {
       transcript.settle(id)

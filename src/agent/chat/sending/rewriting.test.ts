@@ -61,7 +61,9 @@ test.each([
   async (_, _where, earlier, isStopped) => {
     const phone = new TestPhone()
     const { computer, clock } = phone
-    computer.write(...earlier, said('m2', 'book two'), said('m3', 'done', 'assistant'))
+    const photo = { type: 'image', mediaType: 'image/png', dataBase64: 'YQ==' } as const
+    const old = said('m2', 'book two')
+    computer.write(...earlier, { ...old, content: [...old.content, photo] }, said('m3', 'done', 'assistant'))
     const chat = await phone.open()
     chat.edits.keep('m2', { text: 'book three' })
     void chat.editAndResend('m2', 'book three')
@@ -77,7 +79,38 @@ test.each([
     computer.runId = undefined
     run.end()
     await clock.advance(8000)
-    expect(chat.draft.snapshot().text).toBe('book three')
+    expect(chat.draft.snapshot()).toMatchObject({ text: 'book three', attachments: [{ image: photo }] })
+  },
+)
+
+test.each([
+  ['has the new words', true, ''],
+  ['lost them', false, 'continue'],
+])(
+  'a rewritten message is stopped, and its computer can’t be asked at first: it %s',
+  async (_, isStored, left) => {
+    const phone = new TestPhone()
+    const { computer, clock } = phone
+    const earlier = [said('m0', 'continue'), said('m1', 'done', 'assistant')]
+    computer.write(...earlier, said('m2', 'go on'), said('m3', 'done', 'assistant'))
+    const chat = await phone.open()
+    chat.edits.keep('m2', { text: 'continue' })
+    void chat.editAndResend('m2', 'continue')
+    await clock.advance(0)
+    const run = computer.runs[0]!
+    computer.answers['agent.status'] = () => Promise.reject(new Error('busy'))
+    void chat.stop()
+    run.end()
+    await clock.advance(8000)
+    computer.messages = [...earlier]
+    computer.write(...(isStored ? [said('m4', 'continue')] : []))
+    delete computer.answers['agent.status']
+    computer.notify('sessions')
+    await clock.advance(8000)
+    expect(chat.draft.snapshot().text).toBe(left)
+    expect(chat.transcript.snapshot().messages.map(({ id }) => id)).toEqual(
+      isStored ? ['m0', 'm1', 'm4'] : ['m0', 'm1'],
+    )
   },
 )
 

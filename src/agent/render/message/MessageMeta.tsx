@@ -2,6 +2,7 @@ import { type MouseEvent, useContext } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { replyForPeople } from '#markdown/replyForPeople.ts'
 import { aiGeneratedFooter, appendAiGeneratedFooter } from '#shared/text/aiLabels.ts'
+import { dayBefore } from '#shared/text/changeTimes.ts'
 import { placesByName } from '#shared/text/locationBlocks.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { attachmentKindLabel } from '#shared/transcript/attachments/chatFile.ts'
@@ -95,7 +96,6 @@ function MetaButton({ icon, label, large, onPress }: ButtonProps) {
 function writtenAt(at: number | undefined, timeZone: string, today: number) {
   const date = new Date(at ?? Number.NaN)
   if (Number.isNaN(date.getTime())) return ''
-  const isToday = date.toDateString() === new Date(today).toDateString()
-  const day = isToday ? {} : ({ month: 'numeric', day: 'numeric' } as const)
+  const day = dayBefore(date.getTime(), today)
   return date.toLocaleString(undefined, { timeZone, ...day, hour: '2-digit', minute: '2-digit' })
 }

@@ -1,3 +1,4 @@
+import { needsYear } from '#shared/text/changeTimes.ts'
 import { twoDigits } from '#shared/text/clockText.ts'
 import type { SessionListRow } from './sessionListRow.ts'
 
@@ -23,7 +24,7 @@ export function sessionFolderLabel({ cwd, cwdLabel, folders }: SessionListRow): 
   return folders.length > 0 ? folders.map(homeRelativeLabel).join(' · ') : homeRelativeLabel(cwd)
 }
 
-/** "09:05" today, "12/19" on any other day; nothing where the time isn't known. */
+/** "09:05" today, "12/19" on any other day, "2025/03/05" long ago; nothing where the time isn't known. */
 export function sessionTimeLabel(ms: number, now: number): string {
   if (!ms) return ''
   const date = new Date(ms)
@@ -31,5 +32,6 @@ export function sessionTimeLabel(ms: number, now: number): string {
     date.toDateString() === new Date(now).toDateString()
       ? [date.getHours(), date.getMinutes(), ':']
       : [date.getMonth() + 1, date.getDate(), '/']
-  return `${twoDigits(first)}${mark}${twoDigits(second)}`
+  const year = needsYear(ms, now) ? `${date.getFullYear()}/` : ''
+  return `${year}${twoDigits(first)}${mark}${twoDigits(second)}`
 }

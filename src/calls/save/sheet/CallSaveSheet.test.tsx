@@ -69,6 +69,7 @@ test('nobody is told of a call that goes on', async () => {
   expect(document.documentElement.style.getPropertyValue('--chip-room')).toBe('')
   queue.show(call('助理', { phase: 'upload', ackedBytes: 18_240_022 }))
   await expect.element(chip).toHaveTextContent('正在保存通话录音 · 助理 · 50%')
+  await expect.element(chip).toHaveAttribute('aria-live', 'off')
   expect(document.documentElement.style.getPropertyValue('--chip-room')).toBe('56px')
 })
 

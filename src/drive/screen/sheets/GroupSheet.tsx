@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { useOrgDirectory } from '#people/contacts/useContacts.ts'
-import { groupOrgName } from '#shared/im/groups.ts'
+import { messagingFor } from '#im/data/Messaging.ts'
+import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
+import { groupNotes } from '#people/faces/groups/groupNotes.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -26,7 +27,11 @@ interface Props {
 export function GroupSheet({ close, drive, item }: Props) {
   const { actions, selection } = drive
   const tr = useTr()
-  const { orgs } = useOrgDirectory(drive.signIn.ctl)
+  const { ctl, me } = drive.signIn
+  const { orgs } = useOrgDirectory(ctl)
+  const { displayNameOf } = useContactNameResolver(ctl)
+  const chats = useStore(messagingFor(ctl).chats, ({ rows }) => rows)
+  const notes = groupNotes(chats, { displayNameOf, me, orgs, tr })
   const [groups] = useState(drive.groups)
   const list = useStore(groups)
   useEffect(() => void groups.refresh(), [groups])
@@ -53,12 +58,12 @@ export function GroupSheet({ close, drive, item }: Props) {
         {found.length === 0 && <p className={styles.none}>{tr('没有匹配项')}</p>}
         {found.length > 0 && (
           <div ref={ignoreEarlyTaps} className={styles.well}>
-            {found.map(({ id, orgId, title }) => (
+            {found.map(({ id, title }) => (
               <Row
                 key={id}
                 icon="users"
                 title={title}
-                note={groupOrgName(orgId, orgs)}
+                note={notes.get(id)}
                 leads="nowhere"
                 onClick={() => choose(id)}
               />

@@ -191,6 +191,8 @@ test('whoever is busy is counted by name, and those who need somebody are not', 
   const tasks = [taskOf({ tookMs: 1000 }), taskOf({ name: 'Leo', pendingAsk: {} })]
   const { container, rerender } = await render(<BusyLine tasks={tasks} fetchedAt={Date.now()} />)
   expect(container.textContent).toBe('1 位同事在处理 ·小满 正在处理1 秒')
+  // Read out, each second would drown what is written meanwhile.
+  expect(page.getByText('1 秒').element().getAttribute('aria-live')).toBe('off')
   await rerender(<BusyLine tasks={tasks.slice(1)} fetchedAt={0} />)
   expect(container.textContent).toBe('')
 })

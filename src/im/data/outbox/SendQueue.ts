@@ -180,6 +180,15 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     this.flush()
   }
 
+  /** The relay answers, but takes no files now: those behind this one stay with it, and words go on. */
+  async giveUpFiles(id: string, error: string) {
+    const late = this.#lateBehind(id).filter((one) => one !== id && isWaitingForFiles(this.find(one)!))
+    await this.#note((entries) =>
+      entries.map((entry) => (late.includes(entry.clientId) ? { ...entry, error } : entry)),
+    )
+    await this.fail(id, error)
+  }
+
   /** Sent by one window to one conversation. */
   #areTogether({ convKey, window }: SendQueueEntry, other: SendQueueEntry) {
     const { currentId } = this.parts
@@ -366,10 +375,10 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   }
 
   async #sendAll() {
-    const { clock, currentId } = this.parts
-    /** Conversations that couldn't be read for the sake of outdated words. */
-    const unread = new Set<string>()
-    const next = () => this.#due().find(({ convKey }) => !unread.has(currentId(convKey)))
+    const { currentId } = this.parts
+    /** Conversations in which a message has to wait. It holds up no other. */
+    const resting = new Set<string>()
+    const next = () => this.#due().find(({ convKey }) => !resting.has(currentId(convKey)))
     for (let entry = next(); entry; entry = next()) {
       const { clientId, convKey } = entry
       const delivery = await this.#attempt(entry)
@@ -377,8 +386,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
       // It was deleted meanwhile, or found at the relay.
       if (!this.find(clientId)) continue
       if (delivery.kind === 'stay') {
-        if (!isOutdated(entry, clock.now())) return this.#pause()
-        unread.add(currentId(convKey))
+        resting.add(currentId(convKey))
       } else if (delivery.kind === 'settled') {
         this.#pauses = 0
         await this.#drop(new Set([clientId]))
@@ -391,7 +399,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
         quietly(() => this.parts.onFailed(entry!, delivery.error))
       }
     }
-    if (unread.size > 0) this.#pause()
+    if (resting.size > 0) this.#pause()
   }
 
   /**

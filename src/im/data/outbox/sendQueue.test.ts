@@ -510,6 +510,18 @@ test('words that have waited for long leave only when the user still wants them,
   expect([received.slice(2), queue.items()]).toEqual([failed, []])
 })
 
+test('a message that has to wait holds up no other chat', async () => {
+  overSocket = closed
+  overHttp = async (id) => (id === 'limited' ? { error: 'HTTP 429', status: 429 } : { ack: take(id) })
+  await leave([message('limited'), 1], [message('behind'), 1], [message('elsewhere', { convKey: 'd:2' }), 1])
+  const queue = open()
+  await clock.advance(0)
+  expect(received).toEqual(['elsewhere'])
+  overHttp = async (id) => ({ ack: take(id) })
+  await clock.advance(2000)
+  expect([received.slice(1), queue.items()]).toEqual([['limited', 'behind'], []])
+})
+
 test('nor do they leave when the phone has slept for long in the middle of a try', async () => {
   overSocket = closed
   let fail = () => {}

@@ -242,6 +242,25 @@ test.each<[string, Line, number]>([
   expect([relay.received, page.shown()]).toEqual([all, all])
 })
 
+test('words go on once a relay that answers has taken no photos for long', async () => {
+  const relay = new TestRelayLine()
+  const page = await relay.open()
+  relay.takesFiles = false
+  const names = ['a.pdf', 'b.pdf']
+  page.messaging.sending.composers.of('d:1').addToAttachmentTray(names.map(file))
+  await write(page, 'd:1', '看看')
+  await relay.clock.advance(3000)
+  await write(page, 'd:1', '到了')
+  await relay.clock.advance(40_000)
+  relay.takesFiles = true
+  await relay.clock.advance(minute)
+  const words = ['看看', '到了']
+  expect([relay.received, page.shown()]).toEqual([words, [...words, 'a.pdf failed', 'b.pdf failed']])
+  await sendAgain(page)
+  await relay.clock.advance(minute)
+  expect(relay.received).toEqual([...words, ...names])
+})
+
 test.each(Object.entries(kinds))(
   '%s, in a chat that is cleared before the answer, doesn’t stay',
   async (_, { send }) => {

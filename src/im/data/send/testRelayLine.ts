@@ -108,6 +108,8 @@ export class TestRelayLine {
   readonly chat = new TestConversation()
   /** A new chat begins with its first message. */
   isBegun = true
+  /** Its store of files may have trouble of its own. */
+  takesFiles = true
   #token = 1
   #line: Line = 'open'
   readonly #pages: TestPage[] = []
@@ -221,6 +223,7 @@ export class TestRelayLine {
       const { name = '', uploadId } = body as { name?: string; uploadId?: string }
       const reply = await this.#carry(page, timeoutMs, () => {
         if (isOld) return { status: 401, body: {} }
+        if (!this.takesFiles) return { status: 503, body: {} }
         if (!path.endsWith('init')) return { status: 200, body: { id: uploadId } }
         const id = randomId()
         this.#names.set(id, name)

@@ -5,6 +5,7 @@ import type { Translate } from '#shared/text/translate.ts'
 import { releasePicture } from '#ui/releasePicture.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { MediaLibrarySession } from '../library/MediaLibrarySession.ts'
+import { failureBadge } from '../options/texts.ts'
 import { usePicker } from '../screen/PickerContext.ts'
 import { CellMarks, hasMarks } from './CellMarks.tsx'
 import { itemLabel } from './itemLabel.ts'
@@ -44,6 +45,8 @@ function ItemCell({ session, item, index, row, px, tr, locale }: Props & { item:
   const { place, barred, prep, retries } = state
   const url = picker.urlOf(item, 't', px, session)
   const broken = state.broken || !url
+  const label = itemLabel(item, tr, locale)
+  const trouble = prep?.fail ? failureBadge(prep.fail).title : broken ? tr('读不出') : undefined
 
   return (
     <div className={styles.cell} data-picked={place || undefined} data-barred={barred || undefined}>
@@ -51,7 +54,8 @@ function ItemCell({ session, item, index, row, px, tr, locale }: Props & { item:
         type="button"
         className={styles.body}
         data-once
-        aria-label={itemLabel(item, tr, locale)}
+        aria-label={label}
+        aria-description={trouble}
         onClick={() => picker.open(item, index)}
       >
         {!broken && (
@@ -71,6 +75,7 @@ function ItemCell({ session, item, index, row, px, tr, locale }: Props & { item:
           className={styles.check}
           data-once
           aria-label={place ? tr('取消选择') : tr('选择')}
+          aria-description={label}
           onClick={() => picker.toggle(item)}
         >
           <span className={styles.number}>{place || ''}</span>

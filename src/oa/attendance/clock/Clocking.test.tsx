@@ -126,6 +126,17 @@ test('a punch that is made on a computer shows while the page is open', async ()
   leave()
 })
 
+test('whoever taps what another phone has recorded a moment ago hears that it is done', async () => {
+  const { clocking, count, leave, loaded, state } = setUp()
+  await loaded()
+  state.punches.push(nine)
+  await clocking.punch()
+  const text = '上班打卡成功 · 2026-05-04 · 09:01'
+  expect(clocking.snapshot().outcome).toEqual({ text, isError: false })
+  expect(count(`POST ${path}/punch`)).toBe(0)
+  leave()
+})
+
 test('leaving right after coming is asked about, though the phone’s clock is fast', async () => {
   const { clock, clocking, leave, loaded } = setUp({ fastMs: 720_000 })
   await loaded()

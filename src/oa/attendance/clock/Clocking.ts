@@ -92,6 +92,18 @@ const punchesSince = (before: OaAttendanceOverview, today: OaAttendanceOverview[
     return at !== undefined && at !== before.today[side]?.at
   })
 
+/** Whether the very punch that the user has read about was made on another phone meanwhile. */
+const wasMadeElsewhere = (read: OaAttendanceOverview, now: OaAttendanceOverview) =>
+  now.me?.day === read.me?.day && punchesSince(read, now.today)[0] === nextKind(read)
+
+/** Tells the punch that an overview has and the one before hadn't. */
+function madeSince(before: OaAttendanceOverview, { me, today }: OaAttendanceOverview): Outcome | undefined {
+  const [kind, repeated] = punchesSince(before, today)
+  if (!kind) return undefined
+  const text = punchReceiptText({ kind, day: me?.day, at: today[kind]?.at }, tr)
+  return { text: repeated ? `${text} · ${tr('再次下班打卡将以最后一次为准')}` : text, isError: false }
+}
+
 /** My working day at an organisation, and the punches that I make. */
 export class Clocking extends Store<ClockingView> {
   readonly #reload = new Reload((turn) => this.#load(turn))
@@ -175,7 +187,10 @@ export class Clocking extends Store<ClockingView> {
       return
     }
     const isLate = this.#clock.now() - tappedAt > promptMs
-    if (!overview || isLate || !isAsRead(read, overview)) return this.change({ outcome: found ?? notDone() })
+    if (!overview || isLate || !isAsRead(read, overview)) {
+      const made = overview && wasMadeElsewhere(read, overview) ? madeSince(read, overview) : undefined
+      return this.change({ outcome: found ?? made ?? notDone() })
+    }
     const { ask, path } = this.organisation
     // A phone that sleeps meanwhile may have another day's overview before the answer.
     const sentOn = this.#day()
@@ -208,18 +223,15 @@ export class Clocking extends Store<ClockingView> {
    * What came of the punch: it stands there, or it never arrived. A browser may send again by itself what a broken
    * connection has lost; then the relay has taken the second one for leaving, until somebody really leaves.
    */
-  #resolve({ today, me }: OaAttendanceOverview, day: string): Outcome | undefined {
+  #resolve(overview: OaAttendanceOverview, day: string): Outcome | undefined {
     const unsure = this.#unsure
     if (!unsure) return undefined
     this.#unsure = undefined
     const { before, receipt, sentOn } = unsure
     // Another day's overview doesn't know it.
     if (sentOn && sentOn !== day) return receipt ?? unconfirmed(unsure)
-    const [kind, repeated] = punchesSince(before, today)
-    // The trouble of that moment is over.
-    if (!kind) return receipt ?? notDone()
-    const text = punchReceiptText({ kind, day: me?.day, at: today[kind]?.at }, tr)
-    return { text: repeated ? `${text} · ${tr('再次下班打卡将以最后一次为准')}` : text, isError: false }
+    // Without one, the trouble of that moment is over.
+    return madeSince(before, overview) ?? receipt ?? notDone()
   }
 
   #today = () => attendanceDayOf(this.#clock.now())

@@ -19,7 +19,7 @@ interface Props {
 /** Gives somebody leave. */
 export function QuotaSheet({ close, hoursPerDay, say, store }: Props) {
   const tr = useTr()
-  const { isSaving } = useStore(store)
+  const { isSaving, year } = useStore(store)
   const [form, setForm] = useState({ username: '', kind: '年假', hours: '' })
   const hours = form.hours.trim() ? Number(form.hours) : Number.NaN
   const save = async () => {
@@ -33,6 +33,8 @@ export function QuotaSheet({ close, hoursPerDay, say, store }: Props) {
   return (
     <Sheet
       title={tr('配假期额度')}
+      // In December many give leave for the year to come.
+      {...(year !== undefined && { subtitle: `${year}${tr('年')}` })}
       close={close}
       mayClose={() => !isSaving}
       actions={

@@ -43,8 +43,12 @@ export function CallRecordCard({ text, messageId }: Props) {
         </p>
       ))}
       {state && (
-        // The chip over every screen tells the outcome; here each percent would be read out.
-        <p className={styles.state} data-failed={isFailed || undefined}>
+        // While it is being saved, each percent would be read out.
+        <p
+          className={styles.state}
+          role={isFailed ? 'status' : undefined}
+          data-failed={isFailed || undefined}
+        >
           {saving && !isFailed && status.kind === 'pending' && <Spinner />}
           {state}
         </p>

@@ -1,4 +1,4 @@
-import type { UploadTransport } from '#files/relay/imUploadTransport.ts'
+import { imUploadTransport, type UploadTransport } from '#files/relay/imUploadTransport.ts'
 import { tr } from '#i18n/locale.ts'
 import { isPickedMedia, unwrapPickedFile } from '#media/picker/handles/attachments.ts'
 import { type UploadedAttachment, uploadAttachment } from '#media/upload/uploadAttachment.ts'
@@ -46,6 +46,20 @@ interface Parts {
 }
 
 type Progress = [kind: Transfer['kind'], pct: number, phase?: string]
+
+/** Knows whether the relay has answered the last request, if only with word of some trouble. */
+class Line {
+  isHeard = false
+
+  constructor(private readonly way = imUploadTransport) {}
+
+  transport: UploadTransport = async (request) => {
+    this.isHeard = false
+    const reply = await this.way(request)
+    this.isHeard = true
+    return reply
+  }
+}
 
 /** Uploads the files of waiting messages: in each conversation one after the other, and recordings at once. */
 export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgress> }> {
@@ -107,12 +121,14 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
       if (!found) return queue.fail(clientId, tr('原文件已不在,请重新选择发送'))
       if (entry.args.privateRows)
         this.#showBatch(convKey, { index: at + 1, total: rows.length, name: file.name, isCancelling: false })
-      const sent = await this.#send(key, found, file, cancellation)
+      const line = new Line(this.parts.transport)
+      const sent = await this.#send(key, found, file, cancellation, line)
       if (!isWanted()) return
       if (!sent.ok) {
         if (sent.error) notice.showImNotice(sent.notice ?? sent.error)
         const error = sent.error ?? tr('发送失败')
-        return sent.unanswered ? queue.giveUp(clientId, error) : queue.fail(clientId, error)
+        if (!sent.unanswered) return queue.fail(clientId, error)
+        return line.isHeard ? queue.giveUpFiles(clientId, error) : queue.giveUp(clientId, error)
       }
       files.sent(key, sent.body)
       await queue.edit(clientId, (entry) => withSentFile(entry, id, sent.body))
@@ -125,8 +141,9 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
     found: OutgoingFile,
     body: ImFileBody,
     cancellation: AbortController,
+    { transport }: Line,
   ): Promise<UploadedAttachment> {
-    const { auth, clock, files, time, transfers, transport } = this.parts
+    const { auth, clock, files, time, transfers } = this.parts
     const { signal } = cancellation
     /** When it last got any further. */
     let heardAt = clock.now()
@@ -144,7 +161,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
         if (kind === 'up' && pct > furthest) [furthest, heardAt] = [pct, clock.now()]
         transfers.progress(body.fileId, ...progress)
       },
-      ...(transport && { transport }),
+      transport,
     }
     try {
       if (isAppPackage(found)) return await uploadSharedApp({ ...common, app: found })
