@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test'
 import { expect, reloadSignedIn, signIn, test } from './fixture.ts'
 
+// The relay counts by the days of this zone: elsewhere it can’t tell at all hours what today has cost.
+test.use({ timezoneId: 'UTC' })
+
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
 const openMe = (page: Page) =>

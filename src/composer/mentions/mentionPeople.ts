@@ -42,10 +42,13 @@ export const mentionRoster = (group: MentionGroup, names: Names, query = ''): Me
   agents: group.agents,
 })
 
-/** All of a group whom a message may mention, to find out whom it does. */
+/**
+ * All of a group whom a message may mention, to find out whom it does. AI colleagues of one name are one: with an "@" the
+ * relay gets no more than that.
+ */
 export const mentionable = ({ agents, humans }: MentionRoster): Person[] => [
   ...humans,
-  ...agents.map(({ colleagueId, name }) => ({ username: `agent:${colleagueId ?? name}`, nickname: name })),
+  ...agents.map(({ name }) => ({ username: `agent:${name}`, nickname: name })),
 ]
 
 /** What stands behind an "@" that means somebody of a group, who may have left it. */

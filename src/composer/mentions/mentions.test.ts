@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { mentionCandidates } from '#markdown/mentions/mentionCandidates.ts'
 import { peopleNames } from '#people/contacts/names.ts'
-import { mentionedAccounts, mentionsForOthers } from '#shared/im/mentions.ts'
+import { mentionedAccounts, mentionsAgent, mentionsForOthers } from '#shared/im/mentions.ts'
 import { mentionInDraft } from './mentionInDraft.ts'
 import { mentionable, mentionInGroup, mentionRoster } from './mentionPeople.ts'
 
@@ -66,6 +66,15 @@ test('whoever is mentioned in a group is told from others of the same name', () 
   const group = groupOf(['lin', 'mo', 'mia'], 'south')
   const mention = (username: string) => mentionInGroup(group, names, username)
   expect(['lin', 'mo', 'mia', 'gone'].map(mention)).toEqual(['lin', '林默', 'mia', '阿远'])
+})
+
+test('the name of two AI colleagues reaches an AI like that of one', () => {
+  const group = {
+    ...groupOf(['lin']),
+    agents: ['c1', 'c2'].map((colleagueId) => ({ name: '小满', colleagueId })),
+  }
+  const people = mentionable(mentionRoster(group, namesWith({ lin: '小林' })))
+  expect(['@小满 在吗', '@小林 在吗'].map((text) => mentionsAgent(text, people))).toEqual([true, false])
 })
 
 const withBot = (group: ReturnType<typeof groupOf>) => ({

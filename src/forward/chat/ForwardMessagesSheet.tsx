@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
+import { withdrawnIn } from '#im/data/threads/withdrawn.ts'
 import { replyForPeople } from '#markdown/replyForPeople.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -27,11 +28,16 @@ interface Props {
 }
 
 /** Sends messages of a chat on to others. The relay copies them. */
-export function ForwardMessagesSheet({ conv, ctl, merge, messages, onClose, onForwarded }: Props) {
+export function ForwardMessagesSheet(props: Props) {
+  const { conv, ctl, merge, onClose, onForwarded } = props
   const tr = useTr()
   const recipients = useRecipients(ctl, conv)
   const { nameForOthers } = useContactNameResolver(ctl)
   const sourceNow = (): ForwardSource | undefined => {
+    const withdrawn = withdrawnIn(messagingFor(ctl).threads.of(conv).snapshot().rows)
+    const left = props.messages.filter(({ seq }) => !withdrawn.has(seq))
+    // One that was withdrawn since the sheet was opened would hold back the others: the relay refuses it.
+    const messages = left.length > 0 ? left : props.messages
     // Its media may have expired since the sheet was opened.
     if (messages.some((message) => hasExpiredMedia(message))) return void showToast(tr('文件已过期'))
     const seqs = messages.map(({ seq }) => seq).sort((a, b) => a - b)

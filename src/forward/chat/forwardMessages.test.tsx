@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { messagingFor } from '#im/data/Messaging.ts'
 import { systemClock } from '#platform/clock.ts'
 import { windows } from '#platform/windows.ts'
 import { Changes } from '#relay/changes.ts'
@@ -73,6 +74,21 @@ test('messages go out in the order in which they were written', async () => {
   await page.getByRole('button', { name: '发送(1)' }).click()
   await vi.waitFor(() => expect(onForwarded).toHaveBeenCalled())
   expect(forwarded).toEqual([9, 10])
+})
+
+test('a message that is withdrawn before it is sent on holds back no other', async () => {
+  const forwarded: number[] = []
+  const { ctl, onForwarded, page } = await start(({ seq }) => {
+    forwarded.push(seq)
+    return { ok: true, seq: 1 }
+  })
+  const thread = messagingFor(ctl as unknown as MultiNodeController).threads.of('d:demo+ming')
+  const withdrawn = { seq: 9, id: '9', sender: 'ming', type: 'revoked', body: '', at: 9 }
+  vi.spyOn(thread, 'snapshot').mockReturnValue({ ...thread.snapshot(), rows: [withdrawn] })
+  await page.getByRole('checkbox', { name: 'lin' }).first().click()
+  await page.getByRole('button', { name: '发送(1)' }).click()
+  await vi.waitFor(() => expect(onForwarded).toHaveBeenCalled())
+  expect(forwarded).toEqual([10])
 })
 
 test.each([

@@ -50,6 +50,10 @@ export class Bridge {
     if (options.signal.aborted) this.stop()
   }
 
+  get saving() {
+    return this.#calls.saving
+  }
+
   event = (event: MiniAppEvent) => this.#post(event)
 
   stop = () => {

@@ -84,6 +84,8 @@ const invalid = (message: string) => new MiniAppError(message, 'invalid_params')
 export class BridgeCalls {
   /** The question whether the app may recognise its user, until the relay knows the answer. */
   #consent: Promise<void> | undefined
+  /** While the relay hasn't taken all that the app has saved: whoever closes it at once keeps that all the same. */
+  saving: Promise<void> | undefined
 
   constructor(
     private readonly options: CallOptions,
@@ -185,6 +187,15 @@ export class BridgeCalls {
       if (!Object.hasOwn(params as object, 'value')) throw invalid('A value is required')
       request.value = value
     }
-    return client.storage(session.app.id, request, this.signal)
+    if (op === 'get') return client.storage(session.app.id, request, this.signal)
+    return this.#save(client.storage(session.app.id, request))
+  }
+
+  #save(change: Promise<unknown>) {
+    const saving = Promise.allSettled([this.saving, change]).then(() => {
+      if (this.saving === saving) this.saving = undefined
+    })
+    this.saving = saving
+    return change
   }
 }

@@ -198,6 +198,12 @@ export class MiniAppRun extends Store<RunView> {
     this.answerLogin(false)
     this.change({ phase: 'over', isChecking: false })
     for (const undo of this.#endings) quietly(undo)
+    const saving = this.#bridge?.saving
+    if (saving) void saving.then(this.#release)
+    else this.#release()
+  }
+
+  #release = () => {
     const { client, app } = this.parts
     if (this.#launch) client.release(app.id, this.#launch.launchId).catch(() => {})
   }

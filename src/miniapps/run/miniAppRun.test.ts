@@ -112,6 +112,26 @@ test('an app without permissions is launched, allowed and connected, and everyth
   expect(clock.pending).toBe(0)
 })
 
+test('what an app saves as it is closed arrives before the relay ends its run', async () => {
+  let arrive = () => {}
+  const storage = vi.fn((_app: string, _body: object, _signal?: AbortSignal) => {
+    return new Promise<void>((resolve) => {
+      arrive = resolve
+    })
+  })
+  const { calls, getReady, run, send } = await start({ permissions: ['storage'] }, { storage })
+  run.accept()
+  getReady()
+  send({ id: 'a', method: 'storage.set', params: { key: 'list', expectedRevision: 0, value: ['tea'] } })
+  await vi.waitFor(() => expect(storage).toHaveBeenCalled())
+  run.close()
+  await settled()
+  expect([storage.mock.lastCall?.[2]?.aborted, calls.includes('release')]).toEqual([undefined, false])
+  arrive()
+  await settled()
+  expect(calls.at(-1)).toBe('release')
+})
+
 test.each([
   [[], 'loading'],
   [['login'], 'loading'],

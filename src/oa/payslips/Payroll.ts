@@ -45,6 +45,9 @@ type Answer = Record<string, unknown> | undefined
 /** A notice has no room for all names of a large firm. */
 const mostNamed = 8
 
+/** The one that has changed something last. */
+const lastAtWork = new WeakMap<Organisation, Payroll>()
+
 /** The user's payslips, and for those who may the whole month of an organisation. */
 export class Payroll extends Store<PayrollView> {
   /** The month that was asked for last; the relay chooses the first. */
@@ -148,6 +151,7 @@ export class Payroll extends Store<PayrollView> {
   ) {
     if (this.snapshot().isBusy) return false
     this.change({ isBusy: true })
+    lastAtWork.set(this.organisation, this)
     const path = `/app/oa/payslips/${encodeURIComponent(batch.id)}/${action}`
     const answers: Answer[] = []
     let error = ''
@@ -224,12 +228,8 @@ export class Payroll extends Store<PayrollView> {
   }
 }
 
-const latest = new WeakMap<Organisation, Payroll>()
-
 /** Whoever comes back while payslips are still leaving sees that, and sends none of them twice. */
 export function payrollFor(organisation: Organisation, say: (text: string) => void) {
-  const known = latest.get(organisation)
-  const payroll = known?.snapshot().isBusy ? known : new Payroll(organisation, say)
-  latest.set(organisation, payroll)
-  return payroll
+  const known = lastAtWork.get(organisation)
+  return known?.snapshot().isBusy ? known : new Payroll(organisation, say)
 }

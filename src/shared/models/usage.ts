@@ -82,6 +82,12 @@ const mostDays = 71
 
 const dayOf = (time: number) => new Date(time).toISOString().slice(0, 10)
 
+/** Whether the relay means this day by "today": in China it names the one before until eight in the morning. */
+export function isRelaysToday(time: number) {
+  const date = new Date(time)
+  return date.getDate() === date.getUTCDate()
+}
+
 /** The days from today back to the first one, at most ten weeks of them. */
 export function usageDays(from: string, today: string): string[] {
   const start = Date.parse(`${today}T00:00:00Z`)

@@ -28,7 +28,7 @@ import { formatBeijingMinute, parseBeijingMinute } from '#shared/beijingTime.ts'
 import { formatCallTime } from '#shared/calls/callTimes.ts'
 import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { longTextFileName } from '#shared/im/longText.ts'
-import { usageDays } from '#shared/models/usage.ts'
+import { isRelaysToday, usageDays } from '#shared/models/usage.ts'
 import { chinaDayStart, dateFieldValue, fieldTimeEpoch } from '#shared/office/fieldDates.ts'
 import { dayBefore } from '#shared/text/changeTimes.ts'
 import { pickerDateList, upcomingDateList } from '#ui/wheels/dates.ts'
@@ -113,6 +113,11 @@ describe('on a phone in China', () => {
     ],
   ])('%s has this day from its first hour to its last', (_, dayOf, day) => {
     for (const time of [early, late]) expect(dayOf(time)).toContain(day)
+  })
+
+  test('what was spent before midnight isn’t told as today’s afterwards', () => {
+    const times = ['00:30', '07:59', '08:00', '23:30'].map((time) => inChina(`2027-01-01T${time}`))
+    expect(times.map(isRelaysToday)).toEqual([false, false, true, true])
   })
 
   test('announcements of one day stand under it', () => {

@@ -38,7 +38,13 @@ export function ListColumns(props: Props) {
           </KeepAlivePane>
         }
       >
-        <SplitDetailPane selection={selection} depth={depth} nested={!wide} isPage={open && !wide}>
+        <SplitDetailPane
+          selection={selection}
+          depth={depth}
+          nested={!wide}
+          open={open}
+          isPage={open && !wide}
+        >
           <SplitParallelContext value={wide}>{children}</SplitParallelContext>
         </SplitDetailPane>
       </SplitHome>

@@ -8,25 +8,34 @@ interface Props {
   selection: unknown
   depth: number
   nested?: boolean
-  /** It stands in the list's place, as a page of its own. */
+  /** Something was opened from the list. */
+  open?: boolean
+  /** It then stands in the list's place, as a page of its own. */
   isPage?: boolean
   children?: ReactNode
 }
 
 /** The detail column beside a list; it moves a little when it shows something else. */
-export function SplitDetailPane({ selection, depth, nested = false, isPage = false, children }: Props) {
+export function SplitDetailPane({
+  selection,
+  depth,
+  nested = false,
+  open = false,
+  isPage = false,
+  children,
+}: Props) {
   const visible = useContext(PaneActiveContext)
   const container = useRef<HTMLDivElement>(null)
   const isInnerMoving = () => container.current?.querySelector(':scope > .keep-pane > .im-split-home')
   useDetailMotion({ selection, depth, visible, nested }, () => (isInnerMoving() ? null : container.current))
 
-  // One that the app begins with takes the focus from nothing.
-  const wasPage = useRef(isPage)
+  // What was open from the start takes the focus from no row.
+  const wasOpen = useRef(open)
   useLayoutEffect(() => {
-    const isOpened = isPage && !wasPage.current
-    wasPage.current = isPage
-    if (isOpened) return focusPage(container.current!, visible)
-  }, [isPage])
+    const isOpened = open && !wasOpen.current
+    wasOpen.current = open
+    if (isOpened) return focusPage(container.current!, isPage && visible)
+  }, [open])
 
   const titleId = useId()
   return (

@@ -1,4 +1,4 @@
-import { type ReactNode, useContext } from 'react'
+import { type ReactNode, useContext, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -6,6 +6,7 @@ import { listen } from '#shared/events.ts'
 import { PaneActiveContext } from '../layers/back.ts'
 import { PaneShown } from '../layers/PaneShown.tsx'
 import { KeepAlivePane } from './KeepAlivePane.tsx'
+import { ListColumns } from './ListColumns.tsx'
 import { SplitDetailPane } from './SplitDetailPane.tsx'
 import { SplitHome } from './SplitHome.tsx'
 import { useSplitLeftWidth } from './splitWidth.ts'
@@ -111,6 +112,41 @@ function TwoColumns() {
     </SplitHome>
   )
 }
+
+function ListOfTwo({ wide }: { wide: boolean }) {
+  const split = useSplitLeftWidth()
+  const [opened, setOpened] = useState<string>()
+  const row = (name: string) => (
+    <button key={name} type="button" onClick={() => setOpened(name)}>
+      {name}
+    </button>
+  )
+  return (
+    <ListColumns wide={wide} split={split} open={opened !== undefined} list={['甲', '乙'].map(row)}>
+      {opened && (
+        <button type="button" onClick={() => setOpened(undefined)}>
+          返回
+        </button>
+      )}
+    </ListColumns>
+  )
+}
+
+test.each([
+  ['beside a list', true],
+  ['in its place', false],
+])('whoever leaves what was opened %s is at its row again', async (_, wide) => {
+  await page.viewport(1024, 768)
+  const screen = await render(
+    <div style={{ height: 400 }}>
+      <ListOfTwo wide={wide} />
+    </div>,
+  )
+  const row = screen.getByRole('button', { name: '乙' })
+  await row.click()
+  await screen.getByRole('button', { name: '返回' }).click()
+  await expect.element(row).toHaveFocus()
+})
 
 test('the handle is dragged, moved by keys and reset by a double click', async () => {
   await page.viewport(1024, 768)

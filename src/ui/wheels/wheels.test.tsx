@@ -114,6 +114,20 @@ test('a far year has a row of its own, and a month can be cleared', async () => 
   expect(onChange).toHaveBeenLastCalledWith('')
 })
 
+test.each([-1, 1])(
+  'the month of a year %i away can be chosen: salaries of December are paid in January',
+  async (by) => {
+    const onChange = vi.fn()
+    await render(<MonthPickerSheet required value="" onChange={onChange} />)
+    await page.getByRole('button').click()
+    const year = new Date().getFullYear() + by
+    await page.getByText(`${year}年`, { exact: true }).click()
+    await expect.poll(() => resting('选择年份')).toBe(`${year}年`)
+    await confirm.click()
+    expect(onChange.mock.lastCall?.[0]).toMatch(new RegExp(`^${year}-`))
+  },
+)
+
 test.each([
   ['a date field drops the time of its value', { value: '2026-06-13T17:30' }, '2026-06-13'],
   ['an empty field starts today at nine', { value: '', withTime: true }, `${formatDayKey(new Date())}T09:00`],

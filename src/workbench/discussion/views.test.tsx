@@ -5,6 +5,7 @@ import type { ResultComment } from '../records/comment.ts'
 import type { Workbench } from '../Workbench.ts'
 import { CollapsibleBody } from './CollapsibleBody.tsx'
 import { quoteFromBody } from './CommentQuoteArea.tsx'
+import { CommentTime } from './CommentTime.tsx'
 import { CommentTools } from './CommentTools.tsx'
 import { DiscussionThread, type DiscussionUses } from './DiscussionThread.tsx'
 import { buildDiscussionThreads } from './threads.ts'
@@ -29,6 +30,12 @@ test.each([
   await toggle.click()
   await expect.poll(() => viewport.clientHeight).toBe(height + 4)
   await expect.element(screen.getByRole('button', { name: '收起' })).toHaveAttribute('aria-expanded', 'true')
+})
+
+test('a comment of long ago is told with its year', async () => {
+  const at = Date.now() - 400 * 86_400_000
+  const screen = await render(<CommentTime at={at} />)
+  await expect.element(screen.getByRole('time')).toHaveTextContent(`${new Date(at).getFullYear()}年`)
 })
 
 const comment = (id: string, more: Partial<ResultComment>): ResultComment => ({

@@ -2,6 +2,7 @@ import { useContext, useEffect, useState } from 'react'
 import { accountRelayKey } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
+import { isRelaysToday } from '#shared/models/usage.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -30,5 +31,5 @@ export function useUsageFigures(ctl: MultiNodeController, { daily = false, pause
   }, [isWanted])
   const view = useStore(figures)
   useRetries(!paused && view.status === 'error', refresh)
-  return { ...view, isOfToday: view.readAt >= today, refresh }
+  return { ...view, isOfToday: view.readAt >= today && isRelaysToday(view.readAt), refresh }
 }

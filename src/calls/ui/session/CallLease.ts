@@ -1,4 +1,5 @@
 import type { Clock } from '#platform/clock.ts'
+import { isLinkDownError } from '#relay/errors.ts'
 import type { Computer } from '#relay/hosts/computerOf.ts'
 import type { World } from '#shared/hosts/sessionIds.ts'
 
@@ -45,8 +46,13 @@ export class CallLease {
   async #renew() {
     if (this.#isRenewing || this.#isOver) return
     this.#isRenewing = true
+    const renewal = () => this.#ask('heartbeat', this.#isDelivering ? { delivery: true } : {})
     try {
-      await this.#ask('heartbeat', this.#isDelivering ? { delivery: true } : {})
+      await renewal().catch((error: unknown) => {
+        // The phone's link to the relay is soon back, and the call itself has a line of its own.
+        if (this.#isOver || !isLinkDownError(error)) throw error
+        return renewal()
+      })
     } catch {
       if (!this.#isOver) this.onLost()
     } finally {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { settled } from '#platform/manualClock.ts'
+import { RelayLinkError } from '#relay/errors.ts'
 import { callVoiceCatalogue } from '#shared/calls/callVoiceCatalogue.ts'
 import { CallPhoneParts } from '../phone/CallPhoneParts.ts'
 import { dialTestCall } from './testCall.ts'
@@ -188,6 +189,15 @@ test('a line that is never there is told as such', async () => {
   await settled()
   socket.breakOff()
   expect(session.snapshot()).toMatchObject({ state: 'ended', error: '无法建立通话' })
+})
+
+test('a call outlives a renewal of its lease that breaks off with the link to the relay', async () => {
+  const { clock, connect, ctl, lease, session } = dialTestCall()
+  await connect()
+  const broken = vi.spyOn(ctl, 'command').mockRejectedValueOnce(new RelayLinkError('offline'))
+  await clock.advance(20_000)
+  expect(broken).toHaveBeenCalledTimes(2)
+  expect([session.snapshot().state, lease()]).toEqual(['listening', ['begin', 'heartbeat']])
 })
 
 test('a lost lease ends the call and saves it; another sign-in ends it without a word', async () => {

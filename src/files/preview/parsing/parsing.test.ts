@@ -137,6 +137,21 @@ test.each(['xlsx', 'xlsm', 'xlsb', 'biff8', 'ods'] as const)(
   },
 )
 
+test('an old workbook whose texts are in the Chinese encoding', async () => {
+  const written = utils.book_new(utils.aoa_to_sheet([['NAME', 12]]))
+  const bytes = new Uint8Array(write(written, { type: 'array', bookType: 'biff5' }))
+  const replace = (known: readonly number[], by: readonly number[]) => {
+    const at = bytes.findIndex((_, at) => known.every((byte, index) => bytes[at + index] === byte))
+    bytes.set(by, at)
+  }
+  replace(
+    [...'NAME'].map((letter) => letter.charCodeAt(0)),
+    [0xd0, 0xd5, 0xc3, 0xfb],
+  )
+  replace([0x42, 0, 2, 0, 0xe4, 0x04], [0x42, 0, 2, 0, 0xa8, 0x03])
+  expect(await ask('sheet', bytes)).toMatchObject({ rows: [['姓名', '12']] })
+})
+
 const cell = (v: number, z: string | number) => ({ t: 'n' as const, v, z })
 
 test.each(['xlsx', 'xlsb', 'biff8'] as const)('sums and days of the kind %s', async (bookType) => {

@@ -1,10 +1,21 @@
-import { type CellObject, type ColInfo, type ParsingOptions, type RowInfo, read, utils } from '@e965/xlsx'
+import {
+  type CellObject,
+  type ColInfo,
+  type ParsingOptions,
+  type RowInfo,
+  read,
+  set_cptable,
+  utils,
+} from '@e965/xlsx'
 import { zipSync } from 'fflate'
 import { unpackArchive } from '../archive/unpackArchive.ts'
 import { PreviewError } from '../PreviewError.ts'
+import { codePages } from '../workbook/codePages.ts'
 import { formatNumber } from '../workbook/numberFormat.ts'
 import { readOpenSheet } from '../workbook/readOpenSheet.ts'
 import { type SheetPage, sheetPartsCap } from '../workbook/readXlsxPage.ts'
+
+set_cptable(codePages)
 
 /** Reads a sheet of the binary, the old and the open formats. */
 export async function readOtherSheet(

@@ -449,6 +449,7 @@ test('code that was begun is there again, and is gone once it was sent', async (
   const full = vi.spyOn(messaging.surroundings.keyValue, 'set').mockReturnValue(false)
   await send.click()
   await vi.waitFor(() => expect(messaging.notice.snapshot().text).toBe('消息暂存失败，请重试'))
+  await expect.element(page.getByRole('status').filter({ hasText: '消息暂存失败，请重试' })).toBeVisible()
   full.mockRestore()
   await expect.element(code).toHaveValue('  print(1)')
   await send.click()
