@@ -199,6 +199,14 @@ describe('who takes part', () => {
     ])
   })
 
+  it('tells AI colleagues of one name by those for whom they work', async () => {
+    const agents = ['Ann', 'bob'].map((owner, at) => ({ colleagueId: `c${at + 1}`, name: '小栗', owner }))
+    const from = { ...sources(), group: async () => ({ ok: { ...group, agents } }) }
+    const { participants } = await groupRosterLoader('ann', 'g:1', from)()
+    const colleagues = participants.filter(({ kind }) => kind === 'ai')
+    expect(colleagues.map(({ subtitle }) => subtitle)).toEqual(['安安', 'bob'])
+  })
+
   it('is read once for all who ask within a few seconds, and not kept when it failed', async () => {
     const clock = new ManualClock()
     const from = sources()

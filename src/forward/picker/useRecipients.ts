@@ -5,6 +5,7 @@ import { useAssistantHosts } from '#hosts/assistants/useAssistantHosts.ts'
 import { useLocale, useTr } from '#i18n/locale.ts'
 import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { groupNotes } from '#people/faces/groups/groupNotes.ts'
+import { useColleagueNotes } from '#people/roster/useColleagueNotes.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
@@ -32,6 +33,7 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
   const { displayNameOf, fieldsOf, subtitleOf } = useContactNameResolver(ctl)
   const { orgs } = useOrgDirectory(ctl)
   const colleagues = useColleagues(ctl)
+  const noteOfColleague = useColleagueNotes(ctl)
   const hosts = useAssistantHosts(ctl)
   const { byHost } = useStore(useController(ctl, assistantProfilesFor))
   const [inPlace] = useState(steadyOrder)
@@ -43,7 +45,10 @@ export function useRecipients(ctl: MultiNodeController, srcConv?: string): Recip
     orgs: organisationSections(people.orgs, { locale, me, nameOfUser: displayNameOf, subtitleOf }),
     agents: colleagues.rows
       .filter(({ kind }) => kind !== 'oa')
-      .map(({ avatar, id, name, title }) => ({ id, name, role: title, avatar, online: true })),
+      .map((colleague) => {
+        const { avatar, id, name } = colleague
+        return { id, name, role: noteOfColleague(colleague), avatar, online: true }
+      }),
     assistants: hosts.map(({ device, name, online }) => ({
       host: device,
       name: `${tr('助理')} · ${name || device}`,

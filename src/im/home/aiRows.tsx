@@ -1,6 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
 import { AgentAvatar, AssistantAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import type { AiColleague } from '#people/roster/colleague.ts'
+import { useColleagueNotes } from '#people/roster/useColleagueNotes.ts'
 import { PersonRow } from '#people/rows/PersonRow.tsx'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { matchRangesForQuery } from '#shared/names/query.ts'
@@ -36,14 +37,15 @@ export function AssistantRow({ host: { device, name }, note, onOpen, query = '' 
 }
 
 export function ColleagueRow({ colleague, query = '' }: { colleague: AiColleague; query?: string }) {
-  const { places } = useIm()
-  const { avatar, id, name, title } = colleague
+  const { ctl, places } = useIm()
+  const { avatar, id, name } = colleague
+  const note = useColleagueNotes(ctl)(colleague)
   return (
     <PersonRow
       face={<AgentAvatar name={name} avatar={avatar} size={40} />}
       name={<Highlighted text={name} ranges={matchRangesForQuery(name, query)} />}
       tags={<AgentBadge />}
-      note={title && <Highlighted text={title} ranges={matchRangesForQuery(title, query)} />}
+      note={note && <Highlighted text={note} ranges={matchRangesForQuery(note, query)} />}
       onClick={() => places.openColleagueChat(id)}
     />
   )

@@ -19,10 +19,13 @@ const halfYearMs = 183 * dayMs
 export const needsYear = (ms: number, now: number) =>
   new Date(ms).getFullYear() !== new Date(now).getFullYear() && Math.abs(now - ms) > halfYearMs
 
-/** What a time of day has before it, as formats name it: nothing today, else the day, and its year where that is needed. */
+/**
+ * What a time of day has before it, as formats name it: nothing today, else the day, and its year where that is needed.
+ * The month has its name, for phones write 1/5 either way round.
+ */
 export function dayBefore(ms: number, now: number): Intl.DateTimeFormatOptions {
   if (daysBetween(ms, now) === 0) return {}
-  return { ...(needsYear(ms, now) && { year: 'numeric' }), month: 'numeric', day: 'numeric' }
+  return { ...(needsYear(ms, now) && { year: 'numeric' }), month: 'short', day: 'numeric' }
 }
 
 /** When something was changed last, in as few words as possible: "09:05", "周五 09:05", "12月17日", "2025/12/31". */

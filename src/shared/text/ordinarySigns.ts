@@ -62,7 +62,7 @@ const name = /_[\p{L}\p{N}_]{0,60}_(?=\.\p{L})|[)）]_(?=[\p{L}\p{N}])|[-^=@>;]_
 /** ">=5 件", "+ 5 元" and "001. 张三" at the beginning of a line: no list counts like that. */
 const amount = /^[ \t]*(?:>(?=[=\d._])|\+(?=[ \t]*\d)|0\d{2,}[.)](?=[ \t]))/gm
 /** "周一~~周五 9:00~~18:00" */
-const firstRange = /[\p{L}\p{N}]~~(?=[^\s~][^~\n]{0,40}\d~~\d)/gu
+const firstRange = /\p{L}~~(?=\p{L}[^~\n]{0,40}\d~~\d)/gu
 /** "[张三](财务部)" leads nowhere: as a link it would hide a word. */
 const aside = /\](?=\([^()./\\#:?%\n]*\))\((?=[^)]*\p{Script=Han})/gu
 

@@ -53,7 +53,7 @@ describe('on a phone in China', () => {
       'an answer in a workbench',
       (time, now) => assistantTimeText(time, 'Asia/Shanghai', now).replace(',', ''),
       '00:30',
-      '12/31 23:30',
+      'Dec 31 23:30',
     ],
     ['what a group has to do', formatDueTime, '00:30', '12/31 23:30'],
     ['a conversation', sessionTimeLabel, '00:30', '12/31'],

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { CloudDriveScreen } from '#drive/screen/CloudDriveScreen.tsx'
 import { ForwardSheet } from '#forward/content/ForwardSheet.tsx'
@@ -20,19 +20,38 @@ interface Place {
   told: readonly string[]
 }
 
-/** Three people of one firm, of whom two do the same work, two groups of two firms, and two of friends. */
+/**
+ * Three people of one firm, of whom two do the same work, two groups of two firms, and two of friends; two AI colleagues
+ * of the user, and in a group one of them beside somebody else's.
+ */
 const people = {
   name: '王伟',
   told: ['staff3 · 研发部 · 工程师', 'staff5 · 研发部 · 工程师', '客服部 · 顾问'],
 }
 const groups = { name: '周会', told: ['云杉连锁', '南山咨询'] }
 const friends = { name: '聚餐', told: ['赵晓东', '钱雨桐'] }
+const agents = { name: '小满', told: ['Studio Mac', 'Office PC'] }
+const staff = { name: '小满', told: ['林夏', here.ctl.username] }
 
 /** Some of those who work at a firm get one name. */
 async function nameAlike(org: string) {
   const { name: realName } = people
   for (const account of ['staff3', 'staff4']) await here.control('employ', { account, org, realName })
   await here.control('employ', { account: 'staff5', org, realName, beside: 'staff3' })
+}
+
+/** The user's other AI colleague of that name goes where Lin's is. */
+async function bringAgentTogether() {
+  const { control, ctl, order } = here
+  const device = 'pc-office'
+  await order('computer', { device, name: 'Office PC', version: '3.2.0', platform: 'win32' })
+  await vi.waitFor(() => expect(ctl.reachOf(device)).toBe('there'))
+  const profile = { name: agents.name, title: '周报和文案', avatar: '', persona: '' }
+  const made = await ctl.command('colleagues.create', profile, undefined, device)
+  const { id } = (made as { colleague: { id: string } }).colleague
+  const { conv } = await control('group', { account: 'lin', title: '徒步', members: [ctl.username] })
+  await order('groupAgent', { conv, colleagueId: id })
+  await control('groupAgent', { account: 'lin', conv, colleagueId: 'col-mia' })
 }
 
 beforeAll(async () => {
@@ -46,6 +65,7 @@ beforeAll(async () => {
   for (const staff of ['staff1', 'staff2']) await order('group', { title: '聚餐', members: [staff, 'chen'] })
   // The first of the members owns the group: here that is whoever looks.
   await control('group', { account: 'staff4', title: '周会', members: [me, 'staff3', 'staff5'], org })
+  await bringAgentTogether()
 })
 
 const chats: Opens = async ({ ctl }) => {
@@ -70,6 +90,7 @@ const search = (text: string): Step => [/^搜索/, text]
 // Whoever comes back from a chat still sees what they looked for.
 const toGroup = [search('周会'), /^周会.*云杉连锁/] as const
 const toSettings = [...toGroup, '群设置'] as const
+const toHike = [search('徒步'), /^徒步/, '群设置'] as const
 
 /** A page of a firm that has people of one name, and a month of payslips with them. */
 const firm = (page: OfficePageName) =>
@@ -129,6 +150,15 @@ const places: Record<string, Place> = {
     open: chats,
     steps: [search('周会'), /^周会.*南山咨询/, '群设置', '添加成员', search('王伟')],
   },
+  'which AI colleague is written to': { ...agents, open: chats, steps: [search('小满')] },
+  'to which AI colleague something is forwarded': { ...agents, open: forward, steps: [search('小满')] },
+  'which AI colleague joins a group': {
+    ...agents,
+    open: chats,
+    steps: [...toSettings, '添加成员', search('小满')],
+  },
+  'whose AI colleague leaves a group': { ...staff, open: chats, steps: [...toHike, '移出成员'] },
+  'whose AI colleagues are in a group': { ...staff, open: chats, steps: [...toHike, /^查看全部成员/] },
   'the workbenches of all groups': { ...groups, open: hub, steps: [] },
   'whose a payslip is': {
     ...people,

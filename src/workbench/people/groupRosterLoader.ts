@@ -1,3 +1,4 @@
+import { colleagueNotes } from '#people/roster/colleagueNotes.ts'
 import { type Clock, monotonicClock } from '#platform/clock.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { definedFields } from '#shared/definedFields.ts'
@@ -79,7 +80,6 @@ async function buildRoster(me: string, conv: string, sources: RosterSources): Pr
     throw new Error(group.error || 'Group roster unavailable')
 
   const accounts = new Set(records(members).map(({ username }) => normalizeAccount(username)))
-  const agentById = new Map(records(agents).map((agent) => [agent.colleagueId, agent]))
   const orgs = directory.entries ?? []
   const identities = orgIdentityByAccount(orgs)
   const positions = orgIdentityByAccount(everybodyNamed(orgs))
@@ -91,34 +91,46 @@ async function buildRoster(me: string, conv: string, sources: RosterSources): Pr
   const people = [...accounts].filter((account) => !bots.includes(account))
   const realNamesOf = realNamesFor({ orgId: filledText(field(group.ok, 'orgId')) ?? '', people }, orgs)
 
+  const nameOf = (username: string) => {
+    const account = normalizeAccount(username)
+    return contactDisplayName(username, {
+      remark: remarkOf.get(account),
+      realName: identities.get(account)?.realName,
+      nickname: nicknameOf.get(account),
+    })
+  }
+
+  const colleagues = records(agents).map(({ avatar, colleagueId, name, owner, title }) => ({
+    colleagueId,
+    avatar: filledText(avatar),
+    name: givenName(name) ?? '',
+    title: givenName(title) ?? '',
+    owner: filledText(owner),
+  }))
+  const colleagueById = new Map(colleagues.map((one) => [one.colleagueId, one]))
+  const noteOf = colleagueNotes(colleagues, ({ owner }) => (owner ? nameOf(owner) : ''))
   const colleague = (row: Row): GroupRosterEntry | undefined => {
-    const agent = agentById.get(row.id)
-    const name = givenName(agent?.name)
-    if (!agent || !name || name === row.id) return
-    const entry = { ...row, kind: 'ai' as const, id: String(row.id), name, avatar: filledText(agent.avatar) }
-    return definedFields({ ...entry, subtitle: givenName(agent.title) ?? '' })
+    const known = colleagueById.get(row.id)
+    if (!known?.name || known.name === row.id) return
+    const { avatar, name } = known
+    const entry = { ...row, kind: 'ai' as const, id: String(row.id), name, avatar }
+    return definedFields({ ...entry, subtitle: noteOf(known) })
   }
   const person = (row: Row, kind: 'human' | 'bot'): GroupRosterEntry | undefined => {
     const username = filledText(row.name)
     const account = normalizeAccount(username)
     if (!username || !accounts.has(account) || username === row.id) return
-    const nickname = nicknameOf.get(account)
-    const remark = remarkOf.get(account)
-    const name = contactDisplayName(username, {
-      remark,
-      realName: identities.get(account)?.realName,
-      nickname,
-    })
+    const name = nameOf(username)
     const { all, shared } = realNamesOf(account)
     return {
       ...row,
-      ...definedFields({ realName: shared, nickname }),
+      ...definedFields({ realName: shared, nickname: nicknameOf.get(account) }),
       kind,
       id: String(row.id),
       name,
       username,
       self: sameAccount(username, me),
-      aliases: [remark ?? '', ...all],
+      aliases: [remarkOf.get(account) ?? '', ...all],
       subtitle: contactSubtitle(username, name, positions.get(account)),
     }
   }

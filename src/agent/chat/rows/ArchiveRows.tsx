@@ -1,8 +1,10 @@
 import { Fragment, useState } from 'react'
 import { TranscriptMessage } from '#agent/render/TranscriptMessage.tsx'
 import { useTr } from '#i18n/locale.ts'
+import { dayBefore } from '#shared/text/changeTimes.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import { useStore } from '#ui/useStore.ts'
+import { useToday } from '#ui/useToday.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { ArchiveItem } from '../model.ts'
 import styles from './ArchiveRows.module.css'
@@ -47,8 +49,7 @@ function PlainArchiveRow({ item: { role, ts, text } }: { item: ArchiveItem }) {
   const isLong = text.length > shownCharacters
   const labels: Record<string, string> = { user: tr('用户'), assistant: tr('助手'), tool: tr('工具') }
   const time = new Date(ts).toLocaleString(undefined, {
-    month: '2-digit',
-    day: '2-digit',
+    ...dayBefore(ts, useToday()),
     hour: '2-digit',
     minute: '2-digit',
   })

@@ -5,6 +5,7 @@ import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
+import { colleagueNotes } from '#people/roster/colleagueNotes.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { ListHead, PersonRow } from '#people/rows/PersonRow.tsx'
 import { sameAccount } from '#shared/account/names.ts'
@@ -41,6 +42,7 @@ export function GroupMemberList({ onBack }: ChatPageProps<'members'>) {
     [username, displayNameOf(username)].some((name) => name.toLowerCase().includes(query)),
   )
   const found = agents.filter(({ name }) => name.toLowerCase().includes(query))
+  const noteOf = colleagueNotes(agents, ({ owner }) => displayNameOf(owner))
   const { count, end } = useGrowingCount(query)
   return (
     <ChatSubpage title={`${tr('群成员')} · ${members.length + agents.length}`} onBack={onBack}>
@@ -59,7 +61,12 @@ export function GroupMemberList({ onBack }: ChatPageProps<'members'>) {
               <p className={styles.none}>{tr('还没有 AI 同事')}</p>
             )}
             {found.map((agent, place) => (
-              <AgentRow key={agent.colleagueId} agent={agent} place={people.length + place} />
+              <AgentRow
+                key={agent.colleagueId}
+                agent={agent}
+                note={noteOf(agent)}
+                place={people.length + place}
+              />
             ))}
           </>
         )}
@@ -154,11 +161,11 @@ function ActionButton({
   return <Button {...look} size="small" busy={isBusy} onClick={() => void press()} />
 }
 
-function AgentRow({ agent, place }: Placed & { agent: GroupAgent }) {
+function AgentRow({ agent, note, place }: Placed & { agent: GroupAgent; note: string }) {
   const tr = useTr()
   const visit = useVisit()
   const { group, isOwner, me } = useGroup()
-  const { avatar, colleagueId, currentModelLabel, name, owner, title } = agent
+  const { avatar, colleagueId, currentModelLabel, name, owner } = agent
   const goOnWriting = () => {
     flushSync(() => {
       mention(visit, name)
@@ -171,7 +178,7 @@ function AgentRow({ agent, place }: Placed & { agent: GroupAgent }) {
       face={<AgentAvatar name={name} avatar={avatar} size={40} />}
       name={name}
       tags={<AgentBadge assistant={colleagueId.startsWith('assistant:')} model={currentModelLabel} />}
-      note={title}
+      note={note}
       actions={
         <RowActions key={place}>
           <Button size="small" aria-label={`@${name}`} onClick={goOnWriting}>

@@ -4,6 +4,7 @@ import { contactsFor } from '#people/contacts/Contacts.ts'
 import { useContactNameResolver, useContacts, useOrgDirectory } from '#people/contacts/useContacts.ts'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
 import { GroupMemberPickerPage } from '#people/picker/GroupMemberPickerPage.tsx'
+import { useColleagueNotes } from '#people/roster/useColleagueNotes.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
@@ -26,6 +27,7 @@ export function MemberPicker({ page, onBack }: ChatPageProps<'memberPicker'>) {
   const { info, me } = useGroup()
   const { groups } = messaging
   const { rows: colleagues, reload } = useColleagues(ctl)
+  const colleagueNote = useColleagueNotes(ctl)
   const directory = useOrgDirectory(ctl)
   const contacts = useContacts(ctl)
   const names = useContactNameResolver(ctl)
@@ -47,6 +49,7 @@ export function MemberPicker({ page, onBack }: ChatPageProps<'memberPicker'>) {
     contacts,
     orgs: directory.orgs,
     colleagues,
+    colleagueNote,
     isUnderWay: (key: string) => groups.additions.isUnderWay(conv, key),
   }
   const sections = memberPickerSections(mode, sources)

@@ -140,10 +140,10 @@ function Reminded({ draft, gone }: { draft: TodoDraft; gone: readonly string[] }
     const isMe = sameAccount(username, messaging.signIn.me)
     return { key: username, label: isMe ? `${name} (${tr('我')})` : name }
   })
-  const agents = (info?.agents ?? []).map(({ colleagueId, name }) => ({
-    key: agentAccount(colleagueId),
-    label: `${name} · ${tr('AI同事')}`,
-  }))
+  const agents = (info?.agents ?? []).map(({ colleagueId }) => {
+    const key = agentAccount(colleagueId)
+    return { key, label: `${nameOf(key)} · ${tr('AI同事')}` }
+  })
   const all = [...gone.map((key) => ({ key, label: nameOf(key) })), ...people, ...agents]
   const sought = search.applied.toLowerCase()
   const found = all.filter(({ key, label }) =>

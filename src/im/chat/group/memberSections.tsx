@@ -5,6 +5,7 @@ import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { directoryIndex } from '#people/organisations/directoryIndex.ts'
 import type { MemberPickSection } from '#people/picker/GroupMemberPickerPage.tsx'
 import type { AiColleague } from '#people/roster/colleague.ts'
+import { colleagueNotes } from '#people/roster/colleagueNotes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { isBotContact, memberCandidates } from '#shared/im/contacts.ts'
@@ -23,6 +24,8 @@ interface MemberSources {
   contacts: Pick<ContactsView, 'bots' | 'friends'>
   orgs: readonly OrgEntry[]
   colleagues: readonly AiColleague[]
+  /** What stands below the name of one of the user's own colleagues. */
+  colleagueNote: (colleague: AiColleague) => string
   /** Somebody is being added just now. */
   isUnderWay: (key: string) => boolean
 }
@@ -32,7 +35,7 @@ export const memberPickerSections = (mode: 'add' | 'remove', sources: MemberSour
 
 /** Whom the user can add to the group. */
 function sectionsToAdd(sources: MemberSources): MemberPickSection[] {
-  const { colleagues, contacts, ctl, info, isUnderWay, me, names, orgs, tr } = sources
+  const { colleagueNote, colleagues, contacts, ctl, info, isUnderWay, me, names, orgs, tr } = sources
   const members = info.members.map(({ username }) => username)
   const isMember = (name: string) => members.some((member) => sameAccount(member, name))
   const isInGroup = new Set(info.agents.map(({ colleagueId }) => colleagueId))
@@ -44,14 +47,17 @@ function sectionsToAdd(sources: MemberSources): MemberPickSection[] {
       title: tr('AI 同事'),
       items: colleagues
         .filter(({ id, kind }) => kind !== 'oa' && !isInGroup.has(id))
-        .map(({ avatar, id, name, title }) => ({
-          key: `a:${id}`,
-          name,
-          sub: title || tr('AI同事'),
-          names: [name],
-          literal: [title],
-          avatar: <AgentAvatar name={name} avatar={avatar} size={faceSize} />,
-        })),
+        .map((colleague) => {
+          const { avatar, id, name, title } = colleague
+          return {
+            key: `a:${id}`,
+            name,
+            sub: colleagueNote(colleague) || tr('AI同事'),
+            names: [name],
+            literal: [title],
+            avatar: <AgentAvatar name={name} avatar={avatar} size={faceSize} />,
+          }
+        }),
     },
     {
       title: tr('机器人'),
@@ -90,6 +96,7 @@ function sectionsToRemove({ contacts, ctl, info, me, names, orgs, tr }: MemberSo
   const role = groupRoleOf(info, me)
   const myBots = new Set(contacts.bots.map(({ name }) => normalizeAccount(name)))
   const { identities } = directoryIndex(orgs)
+  const agentNote = colleagueNotes(info.agents, ({ owner }) => names.displayNameOf(owner))
   const mayGo = (member: ImGroupInfo['members'][number]) =>
     !sameAccount(member.username, me) && (role === 'owner' || (role === 'admin' && member.role === 'member'))
   return [
@@ -113,14 +120,17 @@ function sectionsToRemove({ contacts, ctl, info, me, names, orgs, tr }: MemberSo
       title: tr('AI 同事'),
       items: info.agents
         .filter(({ owner }) => role === 'owner' || sameAccount(owner, me))
-        .map(({ avatar, colleagueId, name, title }) => ({
-          key: `a:${colleagueId}`,
-          name,
-          sub: title,
-          names: [name],
-          literal: [title],
-          avatar: <AgentAvatar name={name} avatar={avatar} size={faceSize} />,
-        })),
+        .map((agent) => {
+          const { avatar, colleagueId, name, title } = agent
+          return {
+            key: `a:${colleagueId}`,
+            name,
+            sub: agentNote(agent),
+            names: [name],
+            literal: [title],
+            avatar: <AgentAvatar name={name} avatar={avatar} size={faceSize} />,
+          }
+        }),
     },
   ]
 }

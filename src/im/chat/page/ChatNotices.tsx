@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
+import { tellOverDialogs } from '#ui/layers/coverForReaders.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useThread } from '../ChatContext.ts'
@@ -35,7 +36,11 @@ function Told() {
   const text = useStore(useIm().messaging.notice, (notice) => notice.text)
   return (
     <div role="status" className={styles.told}>
-      {text && <p className={styles.line}>{text}</p>}
+      {text && (
+        <p key={text} ref={tellOverDialogs} className={styles.line}>
+          {text}
+        </p>
+      )}
     </div>
   )
 }

@@ -8,6 +8,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { agreeToAi } from '#shared/account/testAiConsent.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
+import { announce } from '#ui/announce.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { useStore } from '#ui/useStore.ts'
 import { messagingFor } from '../../data/Messaging.ts'
@@ -15,6 +16,8 @@ import { ChatGallery } from '../../data/threads/ChatGallery.ts'
 import { ImContext } from '../../Im.ts'
 import { chatIn, Places } from '../../places/Places.ts'
 import { ImChatPage } from './ImChatPage.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 agreeToAi()
 
@@ -449,7 +452,7 @@ test('code that was begun is there again, and is gone once it was sent', async (
   const full = vi.spyOn(messaging.surroundings.keyValue, 'set').mockReturnValue(false)
   await send.click()
   await vi.waitFor(() => expect(messaging.notice.snapshot().text).toBe('消息暂存失败，请重试'))
-  await expect.element(page.getByRole('status').filter({ hasText: '消息暂存失败，请重试' })).toBeVisible()
+  expect(announce).toHaveBeenCalledWith('消息暂存失败，请重试')
   full.mockRestore()
   await expect.element(code).toHaveValue('  print(1)')
   await send.click()

@@ -376,8 +376,8 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
 
   async #sendAll() {
     const { currentId } = this.parts
-    /** Conversations in which a message has to wait. It holds up no other. */
-    const resting = new Set<string>()
+    /** The messages that have to wait, by their conversations. They hold up no other. */
+    const resting = new Map<string, SendQueueEntry>()
     const next = () => this.#due().find(({ convKey }) => !resting.has(currentId(convKey)))
     for (let entry = next(); entry; entry = next()) {
       const { clientId, convKey } = entry
@@ -386,7 +386,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
       // It was deleted meanwhile, or found at the relay.
       if (!this.find(clientId)) continue
       if (delivery.kind === 'stay') {
-        resting.add(currentId(convKey))
+        resting.set(currentId(convKey), entry)
       } else if (delivery.kind === 'settled') {
         this.#pauses = 0
         await this.#drop(new Set([clientId]))
@@ -399,7 +399,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
         quietly(() => this.parts.onFailed(entry!, delivery.error))
       }
     }
-    if (resting.size > 0) this.#pause()
+    if (resting.size > 0) this.#pause([...resting.values()])
   }
 
   /**
@@ -459,9 +459,10 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     })
   }
 
-  #pause() {
+  /** What waits behind these may have no time left, and ends with them. */
+  #pause(resting: readonly SendQueueEntry[]) {
     const { time } = this.parts
-    const lefts = this.#due().map(({ pendingSince }) => time.left(pendingSince))
+    const lefts = resting.map(({ pendingSince }) => time.left(pendingSince))
     const step = sendQueueBackoffMs[Math.min(this.#pauses++, sendQueueBackoffMs.length - 1)]!
     this.#cancelPause = time.after(Math.max(0, Math.min(step, ...lefts)), () => this.flush())
   }

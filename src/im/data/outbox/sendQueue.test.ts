@@ -522,6 +522,22 @@ test('a message that has to wait holds up no other chat', async () => {
   expect([received.slice(1), queue.items()]).toEqual([['limited', 'behind'], []])
 })
 
+test('a message that is sent again gets no busier when the time of one behind it is over', async () => {
+  overSocket = closed
+  overHttp = refuses(429)
+  const queue = open()
+  await queue.enqueue(message('a'))
+  await clock.advance(20_000)
+  await queue.enqueue(message('b'))
+  await clock.advance(15_000)
+  expect(states(queue)).toEqual(['a 发送失败', 'b undefined'])
+  const before = tried.http
+  await queue.retry('a')
+  await clock.advance(40_000)
+  expect(states(queue)).toEqual(['a 发送失败', 'b 发送失败'])
+  expect(tried.http - before).toBeLessThan(10)
+})
+
 test('nor do they leave when the phone has slept for long in the middle of a try', async () => {
   overSocket = closed
   let fail = () => {}

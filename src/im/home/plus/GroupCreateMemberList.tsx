@@ -5,6 +5,7 @@ import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { orgDirectoryFor } from '#people/organisations/OrgDirectoryStore.ts'
 import { withoutOaColleagues } from '#people/roster/colleague.ts'
+import { useColleagueNotes } from '#people/roster/useColleagueNotes.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { ListHead, PersonRow } from '#people/rows/PersonRow.tsx'
 import { sortByNameMatch } from '#shared/names/matchRank.ts'
@@ -33,6 +34,7 @@ export function GroupCreateMemberList() {
     orgs,
     names: useContactNameResolver(ctl),
     colleagues: withoutOaColleagues(rows),
+    colleagueNote: useColleagueNotes(ctl),
     chosen: chosenBefore,
   })
   const { count, end } = useGrowingCount(search)

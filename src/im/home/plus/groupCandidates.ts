@@ -25,11 +25,14 @@ interface Sources {
   orgs: readonly OrgEntry[]
   names: PeopleNames
   colleagues: readonly AiColleague[]
+  /** What stands below a colleague's name. */
+  colleagueNote: (colleague: AiColleague) => string
   chosen: Pick<GroupCreationView, 'agents' | 'members'>
 }
 
 /** Everybody who can be chosen, each once. */
-export function groupCandidates({ chosen, colleagues, contacts, me, names, orgs }: Sources) {
+export function groupCandidates(sources: Sources) {
+  const { chosen, colleagueNote, colleagues, contacts, me, names, orgs } = sources
   const { identities } = directoryIndex(orgs)
   const bots = contacts.bots.map(({ name }) => name)
   const accounts = memberCandidates(
@@ -51,8 +54,9 @@ export function groupCandidates({ chosen, colleagues, contacts, me, names, orgs 
       literal: [deptName, jobTitle],
     }
   })
-  const agents = colleagues.map(({ avatar, id, name, title }): Candidate => {
-    return { kind: 'agent', id, name, note: title, avatar, names: [name, title] }
+  const agents = colleagues.map((colleague): Candidate => {
+    const { avatar, id, name, title } = colleague
+    return { kind: 'agent', id, name, note: colleagueNote(colleague), avatar, names: [name, title] }
   })
   const offered = new Set([...accounts, ...bots, ...colleagues.map(({ id }) => id)])
   const gone = (kind: Candidate['kind'], ids: ReadonlySet<string>) =>

@@ -120,6 +120,7 @@ test.each<[string, string, DocNode[]]>([
       ),
     ],
   ],
+  ['an hour in place of another', '改到~~9:00~~10:00', [p('改到', marked('9:00', 'strike'), '10:00')]],
   ['bold and italic', '***a***', [p(marked('a', 'bold', 'italic'))]],
   [
     'code with backticks',

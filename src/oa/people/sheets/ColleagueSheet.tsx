@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { withoutOaColleagues } from '#people/roster/colleague.ts'
+import { useColleagueNotes } from '#people/roster/useColleagueNotes.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { PersonRow } from '#people/rows/PersonRow.tsx'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
@@ -20,6 +21,7 @@ export function ColleagueSheet({ organisation, desk, close, say }: SheetProps) {
   const { busy } = useStore(desk)
   const { members } = useStore(organisation)
   const { error, errored, loading, reload, rows } = useColleagues(organisation.ctl)
+  const noteOf = useColleagueNotes(organisation.ctl)
   const search = useSearchBox()
   const employed = new Set(members.map(({ colleagueId }) => colleagueId))
   const candidates = withoutOaColleagues(rows).filter(({ id }) => !employed.has(id))
@@ -39,20 +41,20 @@ export function ColleagueSheet({ organisation, desk, close, say }: SheetProps) {
           loading={loading}
         />
       )}
-      {found.map(({ id, name, title }) => (
+      {found.map((colleague) => (
         <PersonRow
-          key={id}
+          key={colleague.id}
           face={<IconFace icon="robot" size={40} />}
-          name={name}
-          note={title}
+          name={colleague.name}
+          note={noteOf(colleague)}
           actions={
             // The next one moves up once this one is gone.
             <Button
               ref={ignoreEarlyTaps}
               size="small"
-              aria-description={name}
+              aria-description={colleague.name}
               disabled={busy}
-              onClick={() => void add(id)}
+              onClick={() => void add(colleague.id)}
             >
               {tr('拉进企业')}
             </Button>
