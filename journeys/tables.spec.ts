@@ -81,6 +81,7 @@ test('a group has its tables, documents and files in one place', async ({
   await openCloud(page, /进货/)
   await expect(page.getByText('这个群还没挂表格。新建一张,群里每个人都能一起编辑。')).toBeVisible()
   await page.getByRole('radio', { name: '群文档' }).click()
+  await expect(page.getByRole('radio', { name: '群文档' })).toBeFocused()
   await page.getByRole('button', { name: '新建文档' }).click()
   await expect(page.getByRole('textbox', { name: '段落' })).toBeVisible()
   await back(page)

@@ -330,7 +330,7 @@ export class ConversationCoordinator {
   async stop(options?: { holdQueue?: boolean }) {
     const stopped = this.actions.stopRun(options)
     this.#noteUnfinished()
-    await stopped
+    return await stopped
   }
 
   quote = (quote?: Quote) => this.draft.quote(quote)

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { announce } from '#ui/announce.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { FormFields } from '#ui/kit/FormFields.tsx'
@@ -54,6 +55,7 @@ export function MailCompose({ mail, showsSender = false, onBack, onSent, onDelet
     const hasLeft = await mail.send((saved) =>
       confirm({ title: tr('确认发送'), message: <SendProof draft={saved} />, confirmText: tr('发送') }),
     )
+    if (hasLeft) announce(tr('已发送'))
     onSent(hasLeft)
   }
   const deleteDraft = async () => {

@@ -2,10 +2,13 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { announce } from '#ui/announce.ts'
 import { askBefore, LeaveQuestions, LeavingContext } from '#ui/layers/leaving.ts'
 import type { MailBackend } from '../engine/MailBackend.ts'
 import { MailBeingWritten } from './MailBeingWritten.ts'
 import { MailCompose } from './MailCompose.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 setLocale('zh')
 
@@ -116,4 +119,10 @@ test('who goes back while a mail is being sent is asked first, until there is an
   expect(await leaving).toBe(false)
   await expect.element(page.getByRole('status')).toHaveTextContent('发送失败')
   expect([await leave(), cancel.mock.calls]).toEqual([true, []])
+
+  expect(announce).not.toHaveBeenCalled()
+  answers['mail.send'] = { outcome: 'sent' }
+  await button('发送').click()
+  await question.getByRole('button', { name: '发送' }).click()
+  await vi.waitFor(() => expect(announce).toHaveBeenCalledWith('已发送'))
 })

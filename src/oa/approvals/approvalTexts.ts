@@ -1,5 +1,6 @@
 import type { Locale } from '#i18n/locale.ts'
 import type { OaMember, OaPerson } from '#shared/office/members.ts'
+import { needsYear } from '#shared/text/changeTimes.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 const statusLabels = new Map([
@@ -19,8 +20,9 @@ export const oaPersonName = ({ agent, name, realName, username }: OaPerson) =>
 export const oaPersonWithAccount = ({ agent, realName, username }: OaMember | OaPerson) =>
   !agent && realName ? `${realName} (${username})` : username
 
-export const approvalTimeText = (time: number, locale: Locale) =>
+export const approvalTimeText = (time: number, locale: Locale, now = Date.now()) =>
   new Intl.DateTimeFormat(locale === 'zh' ? 'zh-CN' : 'en-US', {
+    ...(needsYear(time, now) && { year: 'numeric' }),
     month: 'numeric',
     day: 'numeric',
     hour: '2-digit',

@@ -67,7 +67,10 @@ export function ReportDetail({ organisation, report: opened, kept, say, onBack, 
     onGone()
     say(tr('已删除'))
   }
-  const deleteComment = async (id: string) => setTrouble(await opened.deleteComment(id))
+  const deleteComment = async (id: string) => {
+    const question = { message: tr('删除这条评论？'), confirmText: tr('删除'), danger: true }
+    if (await confirm(question)) setTrouble(await opened.deleteComment(id))
+  }
   return (
     <div className={styles.page}>
       <div className={styles.scroll}>

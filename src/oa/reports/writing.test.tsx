@@ -106,7 +106,7 @@ test('what may have been sent is left without a question, and stays; all else is
   await expect.element(comment).not.toBeInTheDocument()
 })
 
-test('a comment that moves up under the finger isn’t deleted by the same taps', async () => {
+test('a comment goes once its question is answered, and one that moves up isn’t deleted by the same taps', async () => {
   const comment = (id: string) => ({
     id,
     body: id,
@@ -128,6 +128,8 @@ test('a comment that moves up under the finger isn’t deleted by the same taps'
   const seen: (string | null)[] = []
   new MutationObserver(() => seen.push(next.ariaDisabled)).observe(next, { attributes: true })
   await remove.first().click()
+  await expect.element(page.getByText('收到')).toBeVisible()
+  await answer('删除这条评论？', '删除')
   await expect.element(page.getByText('收到')).not.toBeInTheDocument()
   await expect.poll(() => seen).toContain('true')
 })

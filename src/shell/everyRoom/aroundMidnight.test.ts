@@ -14,6 +14,7 @@ import {
   type OaAnnouncement,
 } from '#oa/announcements/announcement.ts'
 import type { OaApproval } from '#oa/approvals/approval.ts'
+import { approvalTimeText } from '#oa/approvals/approvalTexts.ts'
 import { approvalDays } from '#oa/approvals/centre/ApprovalInbox.ts'
 import { dayHeading } from '#oa/approvals/centre/dayHeading.ts'
 import { attendanceDayOf, weekDaysOf } from '#oa/attendance/attendanceDay.ts'
@@ -30,7 +31,7 @@ import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { longTextFileName } from '#shared/im/longText.ts'
 import { isRelaysToday, usageDays } from '#shared/models/usage.ts'
 import { chinaDayStart, dateFieldValue, fieldTimeEpoch } from '#shared/office/fieldDates.ts'
-import { dayBefore } from '#shared/text/changeTimes.ts'
+import { changeTime, dayBefore } from '#shared/text/changeTimes.ts'
 import { pickerDateList, upcomingDateList } from '#ui/wheels/dates.ts'
 import { assistantTimeText } from '#workbench/assistant/assistantTimeText.ts'
 import { taskDateLabel } from '#workbench/tasks/taskTexts.ts'
@@ -86,6 +87,7 @@ describe('on a phone in China', () => {
     ['a note', (time, now) => noteDateLabel(time, false, now), '2026/1/5'],
     ['a moment', (time, now) => momentTimeLabel(time, now, asWritten), '2026年1月5日'],
     ['a task that is done', (time, now) => taskDateLabel(time, now, asWritten), '2026-01-05'],
+    ['what an approver wrote', (time, now) => approvalTimeText(time, 'zh', now), '2026/1/5 12:00'],
   ])('%s of last January isn’t taken for one of this', (_, when, shown) => {
     expect(when(inChina('2026-01-05T12:00'), inChina('2027-01-08T00:00'))).toBe(shown)
   })
@@ -124,6 +126,14 @@ describe('on a phone in China', () => {
     const rows = [late, early, eve].map((createdAt) => ({ createdAt }) as OaAnnouncement)
     expect(announcementDays(rows).map(({ rows }) => rows.length)).toEqual([2, 1])
   })
+})
+
+test.each([
+  ['begins', '2027-03-28T00:30+01:00', '2027-03-29T00:10+02:00'],
+  ['ends', '2027-10-31T00:30+02:00', '2027-11-01T00:10+01:00'],
+])('the day on which summer time %s is yesterday after midnight', (_, changed, now) => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  expect(changeTime(Date.parse(changed), 'en', Date.parse(now))).toBe('Yesterday 00:30')
 })
 
 const none = { credits: 0, tokens: 0 }

@@ -5,6 +5,7 @@ import { ForwardSheet } from '#forward/content/ForwardSheet.tsx'
 import { messagingFor } from '#im/data/Messaging.ts'
 import { MobileIM } from '#im/MobileIM.tsx'
 import type { OfficePageName } from '#oa/OfficeView.ts'
+import { signedInTo } from '#relay/http/SignedIn.ts'
 import { WorkbenchHubPage } from '#workbench/hub/WorkbenchHubPage.tsx'
 import { GroupWorkbench } from '#workbench/screen/GroupWorkbench.tsx'
 import { type Step, take, top } from './testControls.ts'
@@ -49,6 +50,11 @@ async function bringAgentTogether() {
   const profile = { name: agents.name, title: '周报和文案', avatar: '', persona: '' }
   const made = await ctl.command('colleagues.create', profile, undefined, device)
   const { id } = (made as { colleague: { id: string } }).colleague
+  for (const colleagueId of ['col-mia', id])
+    await signedInTo(ctl).ask(
+      'GET',
+      `/app/im/colleague-private/messages?colleagueId=${colleagueId}&after=0&open=1`,
+    )
   const { conv } = await control('group', { account: 'lin', title: '徒步', members: [ctl.username] })
   await order('groupAgent', { conv, colleagueId: id })
   await control('groupAgent', { account: 'lin', conv, colleagueId: 'col-mia' })
@@ -111,6 +117,7 @@ const bench: Opens = async ({ ctl }) => {
 const places: Record<string, Place> = {
   'the list of chats with groups': { ...groups, open: chats, steps: [] },
   'the list of chats with people': { ...people, open: chats, steps: [] },
+  'the list of chats with AI colleagues': { ...agents, open: chats, steps: [] },
   'a search among the chats': { ...people, open: chats, steps: [search('王伟')] },
   'a search for groups': { ...groups, open: chats, steps: [search('周会')] },
   'a search among the contacts': { ...people, open: chats, steps: ['通讯录', search('王伟')] },

@@ -6,10 +6,13 @@ import { setLocale } from '#i18n/locale.ts'
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { agreeToAi } from '#shared/account/testAiConsent.ts'
+import { announce } from '#ui/announce.ts'
 import { OutboundCallActionRow } from './card/OutboundCallActionRow.tsx'
 import { OutboundCallToolCard } from './card/OutboundCallToolCard.tsx'
 import { DialClient, DialClientContext } from './DialClient.ts'
 import { CallQuestionCard } from './reports/CallQuestionCard.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 agreeToAi()
 
@@ -101,6 +104,7 @@ test('a question waits although the record that other cards share is older', asy
   )
   await clock.advance(0)
   await expect.element(page.getByText('AI 正在电话里等你的回答')).toBeVisible()
+  expect(vi.mocked(announce).mock.calls).toEqual([['电话里对方在问 · 什么颜色？']])
   await expect.element(page.getByText('这个问题已经过去了', { exact: false })).not.toBeInTheDocument()
   known.dial = talking
   await clock.advance(60_000)

@@ -14,6 +14,7 @@ import { useComposition } from '#composer/useComposition.ts'
 import { useLineBreak } from '#composer/useLineBreak.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { announce } from '#ui/announce.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -63,6 +64,10 @@ export function MessageField(props: Props) {
     if (enterSends) void chat.send()
     return enterSends
   })
+  // Its note comes among the messages, where nobody hears it.
+  const stop = async () => {
+    if (await chat.stop()) announce(tr('已停止'))
+  }
   const paste = (event: ClipboardEvent) => {
     const table = pastedTable(event.clipboardData)
     if (table) {
@@ -147,7 +152,7 @@ export function MessageField(props: Props) {
             onToggle={() => onTray(!isTrayOpen)}
           />
         )}
-        {running && <ComposerStopButton onPress={() => void chat.stop()} />}
+        {running && <ComposerStopButton onPress={() => void stop()} />}
       </ComposerRow>
     </>
   )

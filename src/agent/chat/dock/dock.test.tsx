@@ -9,6 +9,7 @@ import { testPicture } from '#people/faces/testFaces.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { blobToBase64 } from '#shared/text/base64.ts'
+import { announce } from '#ui/announce.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { RunStore } from '../run/RunStore.ts'
 import { ComposerDraft } from '../sending/ComposerDraft.ts'
@@ -17,6 +18,8 @@ import { DraftTray } from './DraftTray.tsx'
 import { draftTile } from './draftTiles.ts'
 import { MessageField } from './MessageField.tsx'
 import { SlashMenu } from './SlashMenu.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 const noFusion = {}
 
@@ -91,6 +94,20 @@ test('while the assistant is on its way back nothing leaves, and what was typed 
   await screen.getByRole('button', { name: '发送' }).click()
   expect(sent).toEqual(['好的'])
   setEnterSends(true)
+})
+
+test.each([
+  ['has stopped', true, [['已停止']]],
+  ['hasn’t heard of it yet', false, []],
+])('whoever stops the assistant hears when it %s', async (_, hasStopped, told) => {
+  const { chat } = conversation()
+  chat.run.begin('run')
+  const stop = vi.fn(async () => hasStopped)
+  const screen = await render(<Composer chat={Object.assign(chat, { stop })} />)
+  await screen.getByRole('button', { name: '停止' }).click()
+  await stop.mock.results[0]!.value
+  expect(vi.mocked(announce).mock.calls).toEqual(told)
+  vi.mocked(announce).mockClear()
 })
 
 test('skill packages are offered only where something can be typed', async () => {

@@ -45,11 +45,12 @@ function ArchiveRow({ item }: { item: ArchiveItem }) {
 
 function PlainArchiveRow({ item: { role, ts, text } }: { item: ArchiveItem }) {
   const tr = useTr()
+  const today = useToday()
   const [isWhole, setIsWhole] = useState(false)
   const isLong = text.length > shownCharacters
   const labels: Record<string, string> = { user: tr('用户'), assistant: tr('助手'), tool: tr('工具') }
   const time = new Date(ts).toLocaleString(undefined, {
-    ...dayBefore(ts, useToday()),
+    ...dayBefore(ts, today),
     hour: '2-digit',
     minute: '2-digit',
   })

@@ -50,7 +50,7 @@ interface OutgoingParts extends Pick<TurnParts, 'cwd' | 'intake' | 'isOpen'> {
   /** What a message depends on when it is sent. */
   routeState: () => RouteState
   /** Ends the present turn without holding what waits. */
-  stop: () => Promise<void>
+  stop: () => Promise<unknown>
   news: {
     due(what: { history?: boolean; deliveries?: boolean; queue?: boolean }): void
     /** Nothing may begin from the queue for a while. */

@@ -31,7 +31,7 @@ interface QueueActionParts {
   storage: KeyValueStore
   isOpen: () => boolean
   /** Ends the present turn without holding what waits. */
-  stop: () => Promise<void>
+  stop: () => Promise<unknown>
   /** Begins a turn with these words. */
   say: (text: string) => Promise<void>
   news: {

@@ -266,15 +266,16 @@ async function stoppedWithoutLink() {
   computer.runId = 'r1'
   const chat = await phone.open()
   computer.cutLink()
-  void chat.stop()
+  const hasStopped = chat.stop()
   await clock.advance(1000)
-  return { chat, clock, computer }
+  return { chat, clock, computer, hasStopped }
 }
 
 test('an order to stop that is given without a link says so, and is carried out once there is one', async () => {
-  const { chat, clock, computer } = await stoppedWithoutLink()
+  const { chat, clock, computer, hasStopped } = await stoppedWithoutLink()
   const now = () => [chat.run.running, computer.runId, chat.notices.snapshot().screen]
   expect(now()).toEqual([false, 'r1', '电脑没连上，连上后就停下'])
+  expect(await hasStopped).toBe(false)
   computer.restoreLink()
   await clock.advance(100)
   expect(now()).toEqual([false, undefined, undefined])

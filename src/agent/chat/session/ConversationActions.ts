@@ -52,10 +52,13 @@ export class ConversationActions {
     for (const runId of this.stops.unheard) run.stoppedRunIds.add(runId)
   }
 
-  /** Frees the screen at once, then tells the computer; if that fails, the run comes back into sight. */
+  /**
+   * Frees the screen at once, then tells the computer; if that fails, the run comes back into sight. The answer tells
+   * whether it has stopped.
+   */
   async stopRun({ holdQueue = true } = {}) {
     const { run, answers, transcript, liveCopy, localQueue, hostQueue, clock, news } = this.parts
-    if (!run.running) return
+    if (!run.running) return false
     const { runId } = run
     answers.forget()
     hostQueue.forgetAcknowledged()
@@ -66,8 +69,9 @@ export class ConversationActions {
     // Before anything can take the place of the run.
     localQueue.hold(holdQueue)
     run.supersede()
-    await this.abort(runId, holdQueue)
+    const hasStopped = await this.abort(runId, holdQueue)
     if (!holdQueue) news.queueDue()
+    return hasStopped
   }
 
   /** Tells the computer to end a run, and looks what it does then. */
@@ -75,6 +79,7 @@ export class ConversationActions {
     const { binding, run, hostQueue, notices, isOpen, news } = this.parts
     const hadQueue = hostQueue.snapshot().items.length > 0
     const wasThere = binding.reach === 'there'
+    let hasStopped = false
     if (runId) this.stops.begin(runId)
     // Without a line the order itself takes long to fail.
     if (runId && !wasThere) notices.screen(tr(stopsLater), longNoteMs)
@@ -82,7 +87,8 @@ export class ConversationActions {
       const request = { ...(runId && { runId }), sessionId: binding.id, world: binding.world, holdQueue }
       const state = parseQueueDrainState(await binding.hostCommand('agent.abort', request))
       this.stops.settle(runId)
-      if (!isOpen()) return
+      if (!isOpen()) return false
+      hasStopped = true
       if (notices.snapshot().screen === tr(stopsLater)) notices.screen(undefined)
       if (state) hostQueue.takeDrainState(state)
       else if (holdQueue && (hadQueue || hostQueue.snapshot().items.length > 0)) {
@@ -100,6 +106,7 @@ export class ConversationActions {
       }
     }
     news.historyDue()
+    return hasStopped
   }
 
   /** The computer goes on with a run that the user stopped: tells it, if it hasn't heard of that. */

@@ -43,7 +43,8 @@ test('a message of another day says which', async () => {
   at.setDate(at.getDate() - 35)
   at.setHours(7, 33)
   await show(user('好', { createdAt: at.getTime() }))
-  const day = new RegExp(`${at.getMonth() + 1}/${at.getDate()}\\D.*0?7:33`)
+  const month = at.toLocaleString('en', { month: 'short' })
+  const day = new RegExp(`${month} ${at.getDate()}\\D.*0?7:33`)
   await expect.element(page.getByRole('article')).toHaveTextContent(day)
 })
 

@@ -1,4 +1,5 @@
-import { type ComponentType, type ReactNode, useState } from 'react'
+import { type ComponentType, type ReactNode, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { CloudDocsScreen, CloudTablesScreen } from '#drive/lists/CloudListScreen.tsx'
 import type { CloudScreenActions } from '#drive/lists/CloudScreenActions.ts'
 import { CloudDriveScreen } from '#drive/screen/CloudDriveScreen.tsx'
@@ -44,6 +45,12 @@ export function GroupCloudPage({ onBack }: ChatPageProps<'cloud'>) {
   const conv = useConv()
   const [part, setPart] = useState<PartName>('tables')
   const [actions, setActions] = useState<CloudScreenActions | null>(null)
+  const choice = useRef<HTMLDivElement>(null)
+  // Each part has a header of its own, and whoever goes by keys goes on from the choice.
+  const choose = (chosen: PartName) => {
+    flushSync(() => setPart(chosen))
+    choice.current?.querySelector<HTMLElement>(':checked')?.focus({ preventScroll: true })
+  }
   const { attach, create, Screen } = parts[part]
   const title = tr('文档 / 表格 / 云盘')
   const head = (
@@ -68,12 +75,12 @@ export function GroupCloudPage({ onBack }: ChatPageProps<'cloud'>) {
         </>
       }
     >
-      <div className={styles.parts}>
+      <div ref={choice} className={styles.parts}>
         <Segments
           label={title}
           options={partNames.map((value) => ({ value, label: tr(parts[value].label) }))}
           value={part}
-          onChange={setPart}
+          onChange={choose}
         />
       </div>
     </PageHeader>

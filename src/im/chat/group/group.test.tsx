@@ -337,6 +337,16 @@ test('a to-do that the group still has to do is deleted only after a question th
   await vi.waitFor(() => expect(remove).toHaveBeenLastCalledWith(expect.objectContaining({ id: 'o' })))
 })
 
+test('a reminder for one of two AI colleagues of a name tells whose it is', async () => {
+  const agents = ['demo', 'lin'].map((owner) => ({ ...mia, colleagueId: `mia-${owner}`, owner }))
+  const { layers, messaging, page } = await openGroup(groupWith('member', { agents }))
+  messaging.forms.keep(`todo ${conv}`, { text: '订营地', due: '2099-01-01T09:00', remind: ['agent:mia-lin'] })
+  layers.show({ kind: 'todos' })
+  await page.getByRole('button', { name: '@Mia (lin)' }).click()
+  await expect.element(page.getByRole('checkbox', { name: 'Mia (demo) · AI同事' })).not.toBeChecked()
+  await expect.element(page.getByRole('checkbox', { name: 'Mia (lin) · AI同事' })).toBeChecked()
+})
+
 test('whoever has left since a reminder was meant for them is named and can be unticked', async () => {
   const add = vi.fn(() => ({ todos: [] }))
   const { layers, messaging, page } = await openGroup(groupWith('member'), { 'POST /app/im/todos': add })

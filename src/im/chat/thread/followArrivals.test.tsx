@@ -12,12 +12,15 @@ const upTo = (last: number) =>
 
 vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
+const picture = JSON.stringify({ fileId: 'p', name: 'a.png', size: 1 })
+
 const unsent = { seq: 0, id: 'unsent', sender: 'ann', local: 'sending' } as ImMessage
 const failed = { ...unsent, local: 'failed' } as ImMessage
 
 test.each<[string, string[], string, (readonly ImMessage[])?, (readonly ImMessage[])?]>([
   ['each of a few', ['改到七点', '不对，八点', '带上票'], '改到七点\n不对，八点\n带上票'],
   ['how many of a lot there are, and the last', ['一', '二', '三', '四'], '4 条新消息\n四'],
+  ['what came without a word', ['好', ''], '好\n[图片]'],
   ['nothing of what one wrote oneself', ['me:好', '七点见'], '七点见'],
   ['nothing that was there before, once one’s own has left', ['me:好', '七点见'], '七点见', [unsent]],
   ['what comes while one’s own is on its way', ['七点见'], '七点见', [unsent], [unsent]],
@@ -33,7 +36,8 @@ test.each<[string, string[], string, (readonly ImMessage[])?, (readonly ImMessag
     row.dataset.seq = String(at + 10)
     row.textContent = text
     scroller.append(row)
-    return { seq: at + 10, id: `n${at}`, sender: text.startsWith('me:') ? 'ann' : 'lin' } as ImMessage
+    const message = { seq: at + 10, id: `n${at}`, sender: text.startsWith('me:') ? 'ann' : 'lin' }
+    return (text === '' ? { ...message, type: 'file', body: picture } : message) as ImMessage
   })
   let rows = [...old, ...before]
   const { arrived, end } = followArrivals({

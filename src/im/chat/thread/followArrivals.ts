@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
+import { fileMessagePreview } from '#shared/im/previews.ts'
 import { counted } from '#shared/text/translate.ts'
 import { announce } from '#ui/announce.ts'
 import type { ChatVisit } from '../ChatVisit.ts'
@@ -50,7 +51,9 @@ export function followArrivals(visit: ChatVisit) {
     const isLot = news.length > mostTold
     const told = news.slice(isLot ? -1 : 0).map((message) => {
       // biome-ignore lint/performance/useDomNodeTextContent: a name and a text are read apart
-      return rowOf(message)?.innerText ?? tr('新消息')
+      const words = rowOf(message)?.innerText ?? tr('新消息')
+      // A picture or a recording has none.
+      return message.type === 'file' ? `${words}\n${fileMessagePreview(message, tr)}`.trim() : words
     })
     if (isLot) told.unshift(counted(news.length, tr('条新消息')))
     if (told.length > 0) announce(told.join('\n'))

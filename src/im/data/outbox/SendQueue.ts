@@ -127,7 +127,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
         .filter((message) => !entries.some(({ clientId }) => clientId === message.clientId))
         .map((message) => ({ ...message, ...more })),
     ])
-    if (isDone) this.flush()
+    if (isDone) this.#sendNow()
     return isDone
   }
 
@@ -146,7 +146,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
       ...(hasFiles && { window: windows.own }),
     }
     const isDone = await this.#change(edited(id, ({ error: _, ...rest }) => ({ ...rest, ...renewed })))
-    if (isDone) this.flush()
+    if (isDone) this.#sendNow()
     return isDone
   }
 
@@ -244,6 +244,11 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   /** Somebody sees the app again. */
   returned() {
     this.parts.time.begin()
+    this.#sendNow()
+  }
+
+  /** However long others have waited, what the user has just asked for gets several tries in its time. */
+  #sendNow() {
     this.#pauses = 0
     this.flush()
   }

@@ -490,6 +490,47 @@ const leave = (...entries: readonly (readonly [entry: SendQueueEntry, hours: num
 
 const states = (queue: SendQueue) => queue.items().map(({ clientId, error }) => `${clientId} ${error}`)
 
+test('a message that has to wait holds up no other chat', async () => {
+  overSocket = closed
+  overHttp = async (id) => (id === 'limited' ? { error: 'HTTP 429', status: 429 } : { ack: take(id) })
+  await leave([message('limited'), 1], [message('behind'), 1], [message('elsewhere', { convKey: 'd:2' }), 1])
+  const queue = open()
+  await clock.advance(0)
+  expect(received).toEqual(['elsewhere'])
+  overHttp = async (id) => ({ ack: take(id) })
+  await clock.advance(2000)
+  expect([received.slice(1), queue.items()]).toEqual([['limited', 'behind'], []])
+})
+
+test('a message that is sent again gets no busier when the time of one behind it is over', async () => {
+  overSocket = closed
+  overHttp = () => later(100).then(refuses(429))
+  const queue = open()
+  await queue.enqueue(message('a'))
+  await clock.advance(20_000)
+  await queue.enqueue(message('b'))
+  await clock.advance(15_000)
+  expect(states(queue)).toEqual(['a 发送失败', 'b undefined'])
+  const before = tried.http
+  await queue.retry('a')
+  await clock.advance(40_000)
+  expect(states(queue)).toEqual(['a 发送失败', 'b 发送失败'])
+  expect(tried.http - before).toBeLessThan(10)
+})
+
+test('a message that is sent again after a long trouble is tried soon and often', async () => {
+  overSocket = closed
+  overHttp = refuses(429)
+  const queue = open()
+  await queue.enqueue(message('a'))
+  await clock.advance(40_000)
+  await queue.retry('a')
+  await clock.advance(5000)
+  overHttp = async (id) => ({ ack: take(id) })
+  await clock.advance(5000)
+  expect(received).toEqual(['a'])
+})
+
 test('words that have waited for long leave only when the user still wants them, and in their order', async () => {
   const sticker = JSON.stringify({ fileId: 's', name: '表情.gif', sticker: { id: 's' } })
   await leave(
@@ -508,34 +549,6 @@ test('words that have waited for long leave only when the user still wants them,
   for (const id of failed) expect(await queue.retry(id)).toBe(true)
   await clock.advance(0)
   expect([received.slice(2), queue.items()]).toEqual([failed, []])
-})
-
-test('a message that has to wait holds up no other chat', async () => {
-  overSocket = closed
-  overHttp = async (id) => (id === 'limited' ? { error: 'HTTP 429', status: 429 } : { ack: take(id) })
-  await leave([message('limited'), 1], [message('behind'), 1], [message('elsewhere', { convKey: 'd:2' }), 1])
-  const queue = open()
-  await clock.advance(0)
-  expect(received).toEqual(['elsewhere'])
-  overHttp = async (id) => ({ ack: take(id) })
-  await clock.advance(2000)
-  expect([received.slice(1), queue.items()]).toEqual([['limited', 'behind'], []])
-})
-
-test('a message that is sent again gets no busier when the time of one behind it is over', async () => {
-  overSocket = closed
-  overHttp = refuses(429)
-  const queue = open()
-  await queue.enqueue(message('a'))
-  await clock.advance(20_000)
-  await queue.enqueue(message('b'))
-  await clock.advance(15_000)
-  expect(states(queue)).toEqual(['a 发送失败', 'b undefined'])
-  const before = tried.http
-  await queue.retry('a')
-  await clock.advance(40_000)
-  expect(states(queue)).toEqual(['a 发送失败', 'b 发送失败'])
-  expect(tried.http - before).toBeLessThan(10)
 })
 
 test('nor do they leave when the phone has slept for long in the middle of a try', async () => {

@@ -20,7 +20,7 @@ export function AssistanceDetails({ assistance, children }: Props) {
   const { code, hostName, isAtHome, isClosed, isCreator, isLive, ownersComputer, role, state } = about
   return (
     <>
-      <div className={styles.title}>
+      <div role="status" className={styles.title}>
         <Tag tone={isLive ? 'ai' : 'plain'}>{label}</Tag>
         <h3>{role}</h3>
       </div>

@@ -63,7 +63,7 @@ test('a computer is shared only while it is on, and never another than the chose
   await expect.element(accept).toBeDisabled()
   await page.getByRole('radio', { name: /Studio/ }).click()
   await accept.click()
-  await expect.element(page.getByText('已接受，等待连接')).toBeVisible()
+  await expect.element(page.getByRole('status')).toHaveTextContent('已接受，等待连接')
   expect(replies[`POST ${path}/s/accept`]).toHaveBeenCalledExactlyOnceWith({ hostDevice: 'Studio' })
 })
 

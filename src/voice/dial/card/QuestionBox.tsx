@@ -1,5 +1,7 @@
+import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { OutboundDial } from '#shared/calls/dial.ts'
+import { announce } from '#ui/announce.ts'
 import { Glyph } from '#ui/icons/Glyph.tsx'
 import { CallReplyInput } from '../CallReplyInput.tsx'
 import type { DialClient } from '../DialClient.ts'
@@ -17,6 +19,9 @@ interface Props {
 /** What the callee wants to know right now. */
 export function QuestionBox({ client, dialId, question: { id, text, expiresAt }, now }: Props) {
   const tr = useTr()
+  const told = `${tr(callQuestionTexts.title)} · ${text}`
+  // Whoever asks waits for a minute only.
+  useEffect(() => announce(told), [told])
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
     <div className={styles.question} role="group" aria-label={tr(callQuestionTexts.title)}>
