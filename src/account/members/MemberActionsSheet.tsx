@@ -3,6 +3,7 @@ import { useLocale, useTr } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { useWholeCredits } from '../credits/wholeCredits.ts'
 import { FormError } from '../login/FormError.tsx'
 import styles from './MemberActionsSheet.module.css'
 import type { SubAccount } from './memberRecords.ts'
@@ -25,7 +26,7 @@ export function MemberActionsSheet({ member, busy, act, onCopy, onOpen, onDone, 
   const locale = useLocale()
   const [error, setError] = useState('')
   const { id, username, note, quotaMonthly, monthUsed, todayUsed, disabled, createdAt } = member
-  const whole = (credits: number) => Math.round(credits).toLocaleString(locale)
+  const whole = useWholeCredits()
   const cap = quotaMonthly > 0 ? ` / ${whole(quotaMonthly)}` : ` · ${tr('不限额')}`
   const facts = [
     note,

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useLocale, useTr } from '#i18n/locale.ts'
+import { useTr } from '#i18n/locale.ts'
 import { signedInTo } from '#relay/http/SignedIn.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { filledText, isNumberBetween, isRecord } from '#shared/records.ts'
@@ -7,6 +7,7 @@ import { Card } from '#ui/kit/Card.tsx'
 import { Section } from '#ui/kit/Section.tsx'
 import { onReturn } from '../credits/onReturn.ts'
 import { Aside } from '../credits/PageWords.tsx'
+import { useWholeCredits } from '../credits/wholeCredits.ts'
 import { splitSubAccountName } from './memberNames.ts'
 import { subAccountQuotaState } from './memberRecords.ts'
 import styles from './SubAccountsPage.module.css'
@@ -30,7 +31,6 @@ function readStanding(value: unknown): Standing | undefined {
 /** For a member account: whose it is, and how much of its month is spent. */
 export function MyStanding({ ctl, account }: { ctl: MultiNodeController; account: string }) {
   const tr = useTr()
-  const locale = useLocale()
   const [standing, setStanding] = useState<Standing>()
   useEffect(() => {
     const { ask } = signedInTo(ctl)
@@ -47,7 +47,7 @@ export function MyStanding({ ctl, account }: { ctl: MultiNodeController; account
     }
   }, [ctl])
 
-  const whole = (credits: number) => Math.round(credits).toLocaleString(locale)
+  const whole = useWholeCredits()
   const usage = ({ quotaMonthly, monthUsed }: Standing) =>
     quotaMonthly > 0 ? (
       <p>

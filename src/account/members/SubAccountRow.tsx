@@ -1,7 +1,8 @@
-import { useLocale, useTr } from '#i18n/locale.ts'
+import { useTr } from '#i18n/locale.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { useWholeCredits } from '../credits/wholeCredits.ts'
 import { splitSubAccountName } from './memberNames.ts'
 import { type SubAccount, subAccountQuotaPercent, subAccountQuotaState } from './memberRecords.ts'
 import styles from './SubAccountRow.module.css'
@@ -14,12 +15,11 @@ interface Props {
 /** A member, what it is for and what it has spent. */
 export function SubAccountRow({ member, onMore }: Props) {
   const tr = useTr()
-  const locale = useLocale()
   const { username, note, disabled, phoneVerified, quotaMonthly, monthUsed, todayUsed } = member
   const { owner, name } = splitSubAccountName(username)
   const isOver = subAccountQuotaState(member) === 'over'
   const isUnverified = phoneVerified === false
-  const whole = (credits: number) => Math.round(credits).toLocaleString(locale)
+  const whole = useWholeCredits()
   return (
     <div className={styles.row} data-disabled={disabled || undefined}>
       <Avatar name={name || '?'} account={username} size={40} />

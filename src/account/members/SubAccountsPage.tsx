@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { fillPlaceholders, useLocale, useTr } from '#i18n/locale.ts'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -17,6 +17,7 @@ import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { SmallFigures, TotalFigure } from '../credits/Figures.tsx'
 import { Aside, InPlace, ListEnd } from '../credits/PageWords.tsx'
+import { useWholeCredits } from '../credits/wholeCredits.ts'
 import { MemberSheets } from './MemberSheets.tsx'
 import { MyStanding } from './MyStanding.tsx'
 import { isSubAccountName } from './memberNames.ts'
@@ -145,10 +146,10 @@ function Members({ ctl, onBack, account }: Props & { account: string }) {
 
 function Summary({ view, isSearching }: { view: SubAccountsView; isSearching: boolean }) {
   const tr = useTr()
-  const locale = useLocale()
   const { rows = [], total, capacity } = view
   const { monthUsed, todayUsed, active } = subAccountTotals(rows)
-  const whole = (credits: number) => (view.rows ? Math.round(credits).toLocaleString(locale) : '–')
+  const written = useWholeCredits()
+  const whole = (credits: number) => (view.rows ? written(credits) : '–')
   const isPart = rows.length < total && !isSearching
   const part = isPart ? ` · ${fillPlaceholders(tr('前{n}个'), { n: rows.length })}` : ''
   const caption = () => {

@@ -1,7 +1,7 @@
 import { areHostsKnown } from '#people/roster/hostPresence.ts'
 import { type Computer, type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { isVersionNewer } from '#shared/hosts/versions.ts'
+import { hostTakesBytes, hostTakesRecordChanges } from '#shared/hosts/versions.ts'
 import type { CallSaveEntry } from './CallSaveEntry.ts'
 import {
   CallSaveHostGoneError,
@@ -13,10 +13,6 @@ import { saveReason } from './saveReasons.ts'
 
 export type CallSaveController = ComputerController &
   Pick<MultiNodeController, 'callScope' | 'cloud' | 'hosts' | 'regions'>
-
-/** Keeps one record for each call from the version after this one on. */
-const lastWithoutUpsert = '3.0.2'
-const lastWithoutBytes = '1.5.6'
 
 export const isListed = ({ hosts }: Pick<CallSaveController, 'hosts'>, device: string) =>
   hosts.some((row) => row.device === device)
@@ -50,14 +46,14 @@ const versionOf = ({ hosts }: CallSaveController, device: string) =>
   hosts.find((row) => row.device === device)?.version ?? ''
 
 export const takesRecordChanges = (ctl: CallSaveController, device: string) =>
-  isVersionNewer(versionOf(ctl, device), lastWithoutUpsert)
+  hostTakesRecordChanges(versionOf(ctl, device))
 
 /** Why a computer doesn't take raw bytes now. */
 export function noBytesError(ctl: CallSaveController, device: string): Error {
   if (!ctl.hosts.some((row) => row.device === device && row.online)) return notThereError()
   const version = versionOf(ctl, device)
   if (!version) return new CallSaveNotSentError(saveReason('电脑还没报版本，稍后再试'))
-  return isVersionNewer(version, lastWithoutBytes)
+  return hostTakesBytes(version)
     ? new CallSaveNotSentError(saveReason('电脑暂时不能接收录音，稍后再试'))
     : new CallSaveTerminalError(saveReason('电脑版本过旧，无法上传录音'))
 }

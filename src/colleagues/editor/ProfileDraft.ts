@@ -15,7 +15,7 @@ import {
   validateColleagueProfile,
 } from '#shared/colleagues/profile.ts'
 import { isCloudHostId } from '#shared/hosts/cloudIdentity.ts'
-import { isVersionNewer } from '#shared/hosts/versions.ts'
+import { hostWritesPersonas } from '#shared/hosts/versions.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { Store } from '#shared/Store.ts'
 import { truncateCodePoints } from '#shared/text/graphemes.ts'
@@ -40,8 +40,6 @@ interface ProfileDraftView extends WrittenProfile {
   error: string
 }
 
-/** Up to this version computers can't write a persona. */
-const personaFallbackMinVersion = '1.7.4'
 const mostFallbacks = 3
 
 /** What is being saved: whoever opens the editor meanwhile starts anew. */
@@ -364,7 +362,7 @@ export class ProfileDraft extends Store<ProfileDraftView> {
   #personaFallbackHosts(own: string): string[] {
     if (isCloudHostId(own)) return []
     const others = this.#hosts.filter(({ device, online }) => online && device !== own)
-    const able = others.filter(({ version }) => version && isVersionNewer(version, personaFallbackMinVersion))
+    const able = others.filter(({ version }) => hostWritesPersonas(version))
     const silent = others.filter(({ version }) => !version)
     return [...able, ...silent].slice(0, mostFallbacks).map(({ device }) => device)
   }

@@ -1,10 +1,7 @@
-import { isVersionNewer } from '#shared/hosts/versions.ts'
+import { hostTakesBytes } from '#shared/hosts/versions.ts'
 import { SelfAddressError } from '../errors.ts'
 import type { CloudTarget } from '../link.ts'
 import type { HostRow } from '../socket/frames.ts'
-
-/** Computers newer than this take and give raw bytes. */
-const binaryTransferVersion = '1.5.6'
 
 interface TargetState {
   readonly key: CryptoKey | undefined
@@ -56,8 +53,7 @@ export class HostTargets {
   supportsBinaryTransfer(host = this.state.host) {
     if (!host) return false
     if (this.state.cloudTargets.has(host)) return true
-    const version = this.#row(host)?.version
-    return version !== undefined && isVersionNewer(version, binaryTransferVersion)
+    return hostTakesBytes(this.#row(host)?.version)
   }
 
   #row = (host: string) => this.state.hosts.find((row) => row.device === host)

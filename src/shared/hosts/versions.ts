@@ -34,6 +34,18 @@ export const hostSupportsSessionRename = passesGate('sessions.rename')
 export const hostSupportsSessionsDelta = passesGate('sessions.delta')
 export const hostSupportsMediaPreview = passesGate('media.preview')
 
+const isNewerThan =
+  (last: string) =>
+  (version = '') =>
+    isVersionNewer(version, last)
+
+/** Writes the persona of another computer's AI colleague. */
+export const hostWritesPersonas = isNewerThan('1.7.4')
+/** Takes and gives raw bytes. */
+export const hostTakesBytes = isNewerThan('1.5.6')
+/** Keeps one record for each call, which can be changed. */
+export const hostTakesRecordChanges = isNewerThan('3.0.2')
+
 const announces = (flag: string) => (reply: unknown) => isRecord(reply) && reply[flag] === 1
 
 export const supportsCallBriefing = announces(hostVersionGates['call.briefing'].flag)
