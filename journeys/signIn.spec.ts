@@ -126,7 +126,7 @@ test('a new number makes an account', async ({ app }) => {
   await provePhone(app, newNumber())
   await button(app, '新建账号').click()
   await expect(field(app, '账号')).toBeFocused()
-  await app.goBack()
+  await app.evaluate(() => history.back())
   await button(app, '新建账号').click()
   await expect(field(app, '账号')).toBeFocused()
   await app.keyboard.type(`Mia${Date.now().toString(36)}`)
