@@ -138,6 +138,25 @@ test('a new number makes an account', async ({ app }) => {
   await expect(app.getByRole('alert')).toHaveText('两次输入的密码不一致')
   await app.keyboard.type(' enough')
   await app.keyboard.press('Enter')
+  await tabs(app).getByRole('button', { name: '助理' }).click()
+  await button(app, '连接我的电脑').click()
+  await expect(app.getByRole('heading', { name: '使用说明' })).toBeVisible()
+})
+
+test('a code that somebody has looked up still counts, though the phone ended the app meanwhile', async ({
+  app,
+  sandbox,
+}) => {
+  const number = newNumber()
+  sandbox.control({ action: 'account', phone: `+86${number}` })
+  await app.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
+  await field(app, '手机号').fill(number)
+  await app.keyboard.press('Enter')
+  await expect(field(app, '验证码')).toBeFocused()
+  await app.reload()
+  await field(app, '验证码').fill(smsCode)
+  await app.keyboard.press('Enter')
+  await button(app, '同意并继续').click()
   await expect(tabs(app)).toBeVisible()
 })
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { AiConsentSettingsPage } from '#account/consent/AiConsentSettingsPage.tsx'
 import { ReferralPage } from '#account/credits/referral/ReferralPage.tsx'
 import { RechargePage } from '#account/credits/topUp/RechargePage.tsx'
@@ -13,7 +13,7 @@ import { BlockedUsersPage } from '#people/contacts/BlockedUsersPage.tsx'
 import { MyPetPage } from '#pet/settings/MyPetPage.tsx'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
-import { OpenPages } from '#ui/panes/OpenPages.ts'
+import type { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import { SplitEmptyPane } from '#ui/panes/SplitEmptyPane.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -32,6 +32,7 @@ import { VersionPage } from './update/VersionPage.tsx'
 
 interface Props {
   ctl: MultiNodeController
+  layers: OpenPages<MePage>
   /** Whether all that is under way with assistants may end. */
   mayEnd: () => Promise<boolean>
   onSignOut: () => void
@@ -54,9 +55,8 @@ const answering: ReadonlySet<MePage> = new Set([
 ])
 
 /** The user's account, with everything that can be set. */
-export function MeTab({ ctl, mayEnd, onSignOut, onDeleted }: Props) {
+export function MeTab({ ctl, layers, mayEnd, onSignOut, onDeleted }: Props) {
   const tr = useTr()
-  const [layers] = useState(() => new OpenPages<MePage>((page) => page))
   const { open } = useStore(layers)
   const deletion = useOver()
   const openDeletion = () => deletion.open(true)

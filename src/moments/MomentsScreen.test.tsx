@@ -116,6 +116,21 @@ test('a comment is written over the posts; Enter sends it, Back only closes it',
   await expect.element(page.getByRole('button', { name: '收起' })).toBeVisible()
 })
 
+test('an answer to one of two people of a name says whose comment it is for', async () => {
+  const comments = [{ id: 'c', author: 'emma', text: '早' }]
+  const { host, went } = start({
+    'GET /app/oa/orgs/org': { members: ['emma', 'zhou'].map((username) => ({ username, realName: '王伟' })) },
+    'GET /app/im/moments': { moments: [post('早安', { comments })] },
+  })
+  const page = await render(
+    <MomentsScreen host={host}>
+      <MomentsFeed onOpenUser={went} />
+    </MomentsScreen>,
+  )
+  await page.getByRole('button', { name: '王伟: 早' }).click()
+  await expect.element(page.getByPlaceholder('回复 王伟 (emma)')).toBeVisible()
+})
+
 test('a comment and a post go only once their question is answered', async () => {
   const gone = vi.fn((_: unknown) => ({}))
   const comments = [{ id: 'c', author: 'demo', text: '早' }]
@@ -172,6 +187,18 @@ test('who may see a post can be chosen once more when the relay hasn’t taken i
   })
   await expect.element(sheet).not.toBeInTheDocument()
   expect(host.moments.feedOf().snapshot().posts).toMatchObject([{ visibility: 'private' }])
+})
+
+test('whoever takes a like back hears that nothing else is cancelled', async () => {
+  const liked = post('早安', { likes: ['demo'], likeCount: 1 })
+  const { host, went } = start({ 'GET /app/im/moments': { moments: [liked] } })
+  const page = await render(
+    <MomentsScreen host={host}>
+      <MomentsFeed onOpenUser={went} />
+    </MomentsScreen>,
+  )
+  await page.getByRole('button', { name: '赞或评论' }).click()
+  await expect.element(page.getByRole('menuitem', { name: '取消' })).toHaveAccessibleDescription('赞')
 })
 
 test('a post by itself can be asked for again, and leads back once it is gone', async () => {

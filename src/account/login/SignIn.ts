@@ -1,4 +1,5 @@
 import { currentLocale } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
 import { openExternal } from '#platform/openExternal.ts'
 import { recordClientHintsDecision } from '#relay/http/clientHints.ts'
 import type { LoginConfigResult } from '#relay/http/loginConfig.ts'
@@ -11,6 +12,7 @@ import { type AuthenticatedResult, wasUnanswered } from '../authReplies.ts'
 import { resetPassword } from '../authRequests.ts'
 import { finishTokenSignIn } from '../finishTokenSignIn.ts'
 import { Interest } from '../Interest.ts'
+import { keptSignInCode } from '../phone/KeptCode.ts'
 import { type StoredSession, storedSession } from '../storedSession.ts'
 import { ConsentAgreement } from './ConsentAgreement.ts'
 import type { LoginConfigLoader } from './LoginConfigLoader.ts'
@@ -75,7 +77,7 @@ export class SignIn extends Store<SignInState> {
     const password = remember ? stored.password : undefined
     super({
       page: { kind: 'main' },
-      tab: user ? 'password' : 'phone',
+      tab: user && !keptSignInCode.get(systemClock) ? 'password' : 'phone',
       draft: {
         ...draftOf({ username: user, password }),
         confirmation: '',

@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import type { AuthFailure } from '../authReplies.ts'
 import { normalizeCnMobile } from './cnMobile.ts'
 import { codeAfterEdit } from './codeInput.ts'
+import { KeptCode } from './KeptCode.ts'
 import { PhoneCode, type PhoneCodeRoad } from './PhoneCode.ts'
 
 const refusal = (code: string, more: Partial<AuthFailure> = {}): AuthFailure => ({
@@ -13,8 +15,7 @@ const refusal = (code: string, more: Partial<AuthFailure> = {}): AuthFailure => 
   ...more,
 })
 
-function setUp(road: Partial<PhoneCodeRoad<string>> = {}) {
-  const clock = new ManualClock()
+function setUp(road: Partial<PhoneCodeRoad<string>> = {}, clock = new ManualClock(), kept?: KeptCode) {
   const challenge = (id: string) => ({
     challenge: id,
     maskedPhone: '',
@@ -33,7 +34,7 @@ function setUp(road: Partial<PhoneCodeRoad<string>> = {}) {
     proven: vi.fn(),
     ...road,
   }
-  const form = new PhoneCode<string>(services, clock)
+  const form = new PhoneCode<string>(services, clock, kept)
   return { form, clock, close: form.open(), ...services }
 }
 
@@ -121,6 +122,29 @@ test('what is missing is said at its field, without a request', async () => {
   expect(told()).toEqual(['refused: code_wrong', 'code'])
   expect(form.snapshot().code).toBe('111111')
   await clock.advance(60_000)
+})
+
+test('a code still counts after the phone has ended the app, until it was used or is over', async () => {
+  const clock = new ManualClock()
+  const kept = new KeptCode(memoryKeyValue(), 'code')
+  const start = () => setUp({}, clock, kept)
+  const first = start()
+  first.form.setPhone('13800138000')
+  await first.form.send()
+  await clock.advance(20_000)
+
+  const second = start()
+  expect(second.form.snapshot()).toMatchObject({ phone: '138 0013 8000', secondsLeft: 40 })
+  second.form.setCode('246810')
+  await second.form.verify()
+  expect(second.verify).toHaveBeenCalledWith(first.form.snapshot().sent?.challenge, '246810')
+  const third = start()
+  expect(third.form.snapshot()).toMatchObject({ phone: '', sent: undefined })
+
+  third.form.setPhone('13800138000')
+  await third.form.send()
+  await clock.advance(600_000)
+  expect(start().form.snapshot()).toMatchObject({ phone: '', sent: undefined })
 })
 
 test('a failed look at the message ends the looking; a closed form hears nothing more', async () => {

@@ -6,6 +6,7 @@ import type { CodeDelivery } from '../authRequests.ts'
 import { Interest } from '../Interest.ts'
 import { groupedCnMobile, maskedCnMobile, normalizeCnMobile, phoneInputMaxLength } from './cnMobile.ts'
 import { codeAfterEdit } from './codeInput.ts'
+import type { KeptCode, SentCode } from './KeptCode.ts'
 import { smsPendingStates, smsPollMs } from './smsStatus.ts'
 
 /** Where codes come from and what a right one leads to. */
@@ -25,7 +26,7 @@ export interface PhoneCodeRoad<Proof> {
 interface PhoneCodeState {
   phone: string
   code: string
-  sent?: PhoneChallenge & { phone: string }
+  sent?: SentCode
   /** Until another code may be sent. */
   secondsLeft: number
   step?: 'send' | 'verify'
@@ -45,13 +46,18 @@ export class PhoneCode<Proof> extends Store<PhoneCodeState> {
   constructor(
     private readonly road: PhoneCodeRoad<Proof>,
     private readonly clock: Clock,
+    private readonly kept?: KeptCode,
   ) {
-    super({ phone: '', code: '', secondsLeft: 0, error: '' })
+    const sent = kept?.get(clock)
+    super({ phone: sent ? groupedCnMobile(sent.phone) : '', code: '', sent, secondsLeft: 0, error: '' })
   }
 
   /** Runs from the form's first sight to its last; the answer ends it. */
   open = () => {
     this.#closed = false
+    const { sent } = this.snapshot()
+    if (sent) this.#waitUntil(sent.resendAt)
+    this.#watchDelivery()
     return () => {
       this.#closed = true
       this.#stopWaiting()
@@ -81,6 +87,7 @@ export class PhoneCode<Proof> extends Store<PhoneCodeState> {
   startOver() {
     this.#stopWatching()
     this.#tell('')
+    this.kept?.forget()
     this.change({ sent: undefined, code: '' })
   }
 
@@ -106,10 +113,9 @@ export class PhoneCode<Proof> extends Store<PhoneCodeState> {
       return false
     }
     const { challenge } = reply
-    this.change({
-      sent: { ...challenge, phone, maskedPhone: challenge.maskedPhone || maskedCnMobile(phone) },
-      code: '',
-    })
+    const sent = { ...challenge, phone, maskedPhone: challenge.maskedPhone || maskedCnMobile(phone) }
+    this.kept?.set(sent)
+    this.change({ sent, code: '' })
     this.#waitUntil(challenge.resendAt)
     this.#watchDelivery()
     return true
@@ -126,6 +132,7 @@ export class PhoneCode<Proof> extends Store<PhoneCodeState> {
     this.change({ step: 'verify' })
     const wanted = this.#check.take()
     const reply = await this.road.verify(sent.challenge, code)
+    if (reply.ok) this.kept?.forget()
     if (this.#closed || !wanted()) return false
     if (reply.ok) await this.road.proven(reply.result)
     else this.#refused(reply, 'code')

@@ -7,6 +7,7 @@ import { Store } from '#shared/Store.ts'
 import { type AuthFailure, parseChallenge, withCause } from '../authReplies.ts'
 import { consentField, fetchSignInOptions, readDelivery } from '../authRequests.ts'
 import type { ConsentAgreement } from '../login/ConsentAgreement.ts'
+import type { KeptCode } from '../phone/KeptCode.ts'
 import { PhoneCode } from '../phone/PhoneCode.ts'
 
 export interface PhoneBindingResult {
@@ -24,6 +25,7 @@ interface Surroundings {
   agreement: ConsentAgreement
   /** The terms that binding agrees to; asked of the relay when it's missing. */
   consentVersion?: string
+  kept?: KeptCode
   onDone(result: PhoneBindingResult): void
 }
 
@@ -33,7 +35,7 @@ const verifyTimeoutMs = 30_000
 export class PhoneBinding extends Store<{ password: string }> {
   readonly code: PhoneCode<Record<string, unknown>>
 
-  constructor({ ctl, purpose, agreement, consentVersion, onDone }: Surroundings, clock: Clock) {
+  constructor({ ctl, purpose, agreement, consentVersion, kept, onDone }: Surroundings, clock: Clock) {
     super({ password: '' })
     const binds = purpose === 'bind'
     let terms = consentVersion
@@ -92,6 +94,7 @@ export class PhoneBinding extends Store<{ password: string }> {
         },
       },
       clock,
+      kept,
     )
   }
 

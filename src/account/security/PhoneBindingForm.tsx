@@ -1,6 +1,8 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
+import { keyValue } from '#platform/keyValue.ts'
+import { accountKeyOf } from '#relay/http/requests.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
@@ -13,6 +15,7 @@ import { Form } from '../login/Form.tsx'
 import { FormError } from '../login/FormError.tsx'
 import { PasswordField } from '../login/password/PasswordField.tsx'
 import styles from '../login/signInForms.module.css'
+import { KeptCode } from '../phone/KeptCode.ts'
 import { PhoneCodeFields } from '../phone/PhoneCodeFields.tsx'
 import { PhoneBinding, type PhoneBindingResult } from './PhoneBinding.ts'
 
@@ -31,7 +34,8 @@ export function usePhoneBinding(
       form.code.startOver()
       onDone(result)
     }
-    const parts = { ctl, purpose, agreement, consentVersion, onDone: done }
+    const kept = new KeptCode(keyValue, `tovra.sentCode.${JSON.stringify([accountKeyOf(ctl), purpose])}`)
+    const parts = { ctl, purpose, agreement, consentVersion, kept, onDone: done }
     const form: PhoneBinding = new PhoneBinding(parts, systemClock)
     return { purpose, agreement, form }
   })

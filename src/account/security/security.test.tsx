@@ -7,7 +7,10 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import type { AccountSecurity } from '#shared/account/identity.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { announce } from '#ui/announce.ts'
 import { AccountSecurityPage } from './AccountSecurityPage.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 const none: AccountSecurity = {
   hasPassword: true,
@@ -170,6 +173,7 @@ test.each([
     await sheet.getByRole('button', { name: press, exact: true }).click()
     await expect.element(page.getByRole('status')).toHaveTextContent(told)
     await expect.element(sheet).not.toBeInTheDocument()
+    expect(announce).toHaveBeenCalledWith(told)
   },
 )
 

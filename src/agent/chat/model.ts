@@ -74,6 +74,8 @@ export interface PendingUserMessage extends UserInput {
   wasTried?: true
   /** The run that it was to begin. */
   runId?: string
+  /** The earlier message that it takes the place of, rewritten. */
+  replaces?: string
   /** The user stopped it on its way: if the computer hasn't got it, it leaves only when they say so. */
   isStopped?: true
   /** What the conversation ended with when it left: once that is gone, it may have been heard and cleared away. */

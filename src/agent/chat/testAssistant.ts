@@ -110,7 +110,7 @@ export class TestAssistant {
 
   #streamOpens = (stream: OpenStream) => {
     const { clock, runId } = this.computer
-    const { prompt, clientMessageId, images, imageRefs, audio } = stream.params
+    const { prompt, clientMessageId, images, imageRefs, audio, editFromMessageId } = stream.params
     if (prompt === undefined) {
       if (runId) this.#followers.push(stream)
       else clock.after(0, stream.end)
@@ -123,6 +123,7 @@ export class TestAssistant {
     const message = { id, content: [textPart(prompt), ...shown, ...sound] }
     if (!runId) {
       this.#followers.push(stream)
+      this.#cutAt(editFromMessageId)
       return this.#begin(message, String(stream.params.runId))
     }
     this.#queue.push(message)
@@ -132,6 +133,15 @@ export class TestAssistant {
       stream.end()
       this.computer.notify('queue')
     })
+  }
+
+  /** A message is written anew: the old one goes, and all after it. */
+  #cutAt(id: unknown) {
+    const { computer } = this
+    const place = computer.messages.findIndex((message) => message.id === id)
+    if (place < 0) return
+    computer.messages.splice(place)
+    computer.write()
   }
 
   #begin({ id, content, isDelivered }: Sent, runId = `own-run-${++this.#turns}`) {

@@ -1,5 +1,7 @@
+import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { AttentionItem } from '#shared/hosts/attentionItems.ts'
+import { announce } from '#ui/announce.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -85,6 +87,11 @@ export function OpenedRequest({ store, opened }: Props) {
 function AttentionRequestView({ store, opened, item }: Props & { item: AttentionItem }) {
   const tr = useTr()
   const { permission, question, answerError, isAnswerLost, isSending } = opened
+  const asked = permission ? permission.title || permission.toolName : question?.question
+  // Whoever doesn't see it is still at the row of the list.
+  useEffect(() => {
+    if (asked) announce(asked)
+  }, [asked])
   if (permission) {
     return (
       <div className={styles.form}>

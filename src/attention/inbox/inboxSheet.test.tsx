@@ -5,12 +5,15 @@ import { setLocale } from '#i18n/locale.ts'
 import { endGeneration } from '#relay/http/signIn.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { agreeToAi } from '#shared/account/testAiConsent.ts'
+import { announce } from '#ui/announce.ts'
 import { Opened } from '#ui/layers/Over.tsx'
 import { OverPage } from '#ui/layers/OverPage.tsx'
 import { bringLineBack } from '#ui/testLineBack.ts'
 import type { AttentionAdapter } from './AttentionAdapter.ts'
 import { AttentionInboxStore } from './AttentionInboxStore.ts'
 import { InboxSheet } from './InboxSheet.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 agreeToAi()
 
@@ -57,6 +60,12 @@ test('a password that was typed for one request never stands in the next one', a
   store.openRequest('mac', '网银')
   await expect.element(page.getByText('网银的密码')).toBeVisible()
   await expect.element(field).toHaveValue('')
+})
+
+test('what is asked is read out once it is there', async () => {
+  const store = await open(async (_, id) => request(id))
+  store.openRequest('mac', '邮箱')
+  await expect.poll(() => vi.mocked(announce).mock.lastCall).toEqual(['邮箱的密码'])
 })
 
 test('a request that a notification names shows above the picture that is being looked at', async () => {

@@ -48,6 +48,15 @@ test.each([
   await expect.element(page.getByText(text)).toBeVisible()
 })
 
+test('colleagues of one name are told apart by their computers', async () => {
+  const names = { mac: '小满', pc: '小满', server: 'Leo' }
+  const colleagues = Object.entries(names).map(([id, name]) => ({ id, name, title: '文案', hostId: id }))
+  const hosts = Object.keys(names).map((device) => ({ device, name: device, online: true }))
+  await open({ 'GET /app/colleagues': { colleagues } }, { hosts })
+  for (const line of ['mac · 文案', 'pc · 文案', '文案'])
+    await expect.element(page.getByText(line, { exact: true })).toBeVisible()
+})
+
 test('a colleague’s sheet goes with them, and doesn’t come back with them', async () => {
   const roster = { colleagues: [{ id: 'c', name: '小满', hostId: 'mac', sessionId: 's' }] }
   const relay = await open({ 'GET /app/colleagues': roster })

@@ -9,6 +9,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import type { HostRow } from '#relay/socket/frames.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
+import { repeated } from '#shared/text/repeated.ts'
 import { useStore } from '#ui/useStore.ts'
 import { LastWords } from './LastWords.ts'
 import type { DirectoryRow } from './sections.ts'
@@ -37,19 +38,22 @@ export function useDirectory(ctl: MultiNodeController, cloudHosts?: readonly str
   useEffect(() => void words.ask(colleagues, online), [words, talks])
   useEffect(() => words.follow(colleagues, online, account), [words, account, sessions])
 
+  const shared = repeated(colleagues.map(({ name }) => name))
   const rows = colleagues.map((colleague): DirectoryRow => {
     const key = words.keyOf(colleague)
     const badge = hostBadge(colleague.hostId, hosts, tr, cloudHosts)
     const presence = hostPresence(badge, areKnown)
     const [own, copy] = [told.get(key), kept.get(key)]
     const isCopyNewer = copy?.text && (!own || copy.at > own.at)
+    const said = (isCopyNewer ? copy.text : own?.text) || colleague.title
     return {
       colleague,
       place: badge.label,
       // A phone without a network can't tell whether a computer is on.
       presence: presence === 'offline' && !isOnline ? 'unknown' : presence,
       activeAt: Math.max(colleague.lastActiveAt ?? 0, copy?.at ?? 0),
-      line: (isCopyNewer ? copy.text : own?.text) || colleague.title,
+      // Only the computer tells colleagues of one name apart.
+      line: shared.has(colleague.name) ? `${badge.label} · ${said}` : said,
     }
   })
   return { ...roster, hosts, rows }

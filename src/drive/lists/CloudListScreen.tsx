@@ -44,18 +44,18 @@ function CloudListScreen({ ctl, name, ...host }: Props & { name: CloudListName }
   return (
     <PageStack
       pages={pages}
-      list={<OpenList lists={lists} pages={pages} {...host} />}
+      list={<OpenList ctl={ctl} lists={lists} pages={pages} {...host} />}
       render={(id, back) => <Editor ctl={ctl} id={id} onBack={back} />}
     />
   )
 }
 
-interface ListProps extends Host {
+interface ListProps extends Props {
   lists: CloudLists
   pages: OpenPages<string>
 }
 
-function OpenList({ bindActions, conv, head, lists, onBack, pages }: ListProps) {
+function OpenList({ bindActions, conv, ctl, head, lists, onBack, pages }: ListProps) {
   const tr = useTr()
   const { kind } = lists
   const isCreating = useStore(lists, (view) => view.isCreating)
@@ -98,7 +98,7 @@ function OpenList({ bindActions, conv, head, lists, onBack, pages }: ListProps) 
             }
           />
         )}
-        <CloudRows lists={lists} conv={conv} onOpen={pages.open} />
+        <CloudRows ctl={ctl} lists={lists} conv={conv} onOpen={pages.open} />
       </div>
       {!onBack && conv === undefined && (
         <button

@@ -1,5 +1,7 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { messagingFor } from '#im/data/Messaging.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
@@ -14,11 +16,13 @@ import { useToday } from '#ui/useToday.ts'
 import type { CloudLists } from './CloudLists.ts'
 import styles from './CloudRows.module.css'
 import type { CloudList, CloudListItem } from './cloudList.ts'
+import { GroupItemNote } from './GroupItemNote.tsx'
 import { itemNote } from './itemNote.ts'
 import type { CloudListKind } from './listKinds.ts'
 import { SwipeDeleteRow } from './SwipeDeleteRow.tsx'
 
 interface Props {
+  ctl: MultiNodeController
   lists: CloudLists
   conv: string | undefined
   onOpen: (id: string) => void
@@ -45,18 +49,25 @@ function sectionsOf(kind: CloudListKind, lists: CloudList, conv: string | undefi
 }
 
 /** What can be opened, by how the user reaches it; in a group, what hangs there. */
-export function CloudRows({ conv, lists: store, onOpen }: Props) {
+export function CloudRows({ conv, ctl, lists: store, onOpen }: Props) {
   const tr = useTr()
+  const today = useToday()
   const confirm = useConfirm()
   const { kind } = store
   const { error, lists } = useStore(store)
   useRetries(error !== '', store.retry)
   const [openRow, setOpenRow] = useState<string | null>(null)
-  const remove = async ({ id, title }: CloudListItem) => {
+  /** Where an item hangs, unless that is the very group that is open. */
+  const groupsOf = (item: CloudListItem) =>
+    conv === undefined ? (lists?.inGroups ?? []).flatMap((one) => (one.id === item.id && one.conv) || []) : []
+  const remove = async (item: CloudListItem) => {
+    const { id, title } = item
+    const groups = groupsOf(item).map((group) => messagingFor(ctl).chats.find(group)?.title)
+    const which = [...groups, itemNote(item, today, tr)].filter(Boolean).join(' · ')
     setOpenRow(null)
     await confirm({
       title: `${tr(kind.delete)}「${title || tr(kind.title)}」?`,
-      message: tr(kind.deleteNote),
+      message: [which, tr(kind.deleteNote)].filter(Boolean).join('\n'),
       confirmText: tr('删除'),
       danger: true,
       act: async () => ((await store.delete(id)) ? undefined : store.snapshot().error),
@@ -89,7 +100,13 @@ export function CloudRows({ conv, lists: store, onOpen }: Props) {
                 onTap={() => onOpen(item.id)}
                 {...(isOwn && { onDelete: () => void remove(item) })}
               >
-                <Content item={item} kind={kind} />
+                <Content item={item} kind={kind}>
+                  {groupsOf(item).length > 0 ? (
+                    <GroupItemNote ctl={ctl} item={item} groups={item.conv ? [item.conv] : groupsOf(item)} />
+                  ) : (
+                    itemNote(item, today, tr)
+                  )}
+                </Content>
               </SwipeDeleteRow>
             ))}
           </Card>
@@ -99,9 +116,15 @@ export function CloudRows({ conv, lists: store, onOpen }: Props) {
   )
 }
 
-function Content({ item, kind }: { item: CloudListItem; kind: CloudListKind }) {
+interface ContentProps {
+  item: CloudListItem
+  kind: CloudListKind
+  /** What tells it from others. */
+  children: ReactNode
+}
+
+function Content({ children, item, kind }: ContentProps) {
   const tr = useTr()
-  const today = useToday()
   const { level, title } = item
   return (
     <>
@@ -110,7 +133,7 @@ function Content({ item, kind }: { item: CloudListItem; kind: CloudListKind }) {
       </span>
       <span className={styles.words}>
         <span className={styles.title}>{title || tr(kind.title)}</span>
-        <small>{itemNote(item, today, tr)}</small>
+        <small>{children}</small>
       </span>
       {level && <Tag>{tr(level === 'editor' ? '可编辑' : '仅查看')}</Tag>}
     </>

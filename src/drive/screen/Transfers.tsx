@@ -1,5 +1,6 @@
-import { type ReactNode, useId } from 'react'
+import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import { announce } from '#ui/announce.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { useStore } from '#ui/useStore.ts'
@@ -14,10 +15,11 @@ export function Transfers({ drive }: { drive: Drive }) {
   const tr = useTr()
   const { uploads } = useStore(drive.uploads)
   const { running } = useStore(drive.downloads)
+  const here = uploads.filter(({ place }) => place.conv === drive.conv)
+  useEndTold(here)
   return (
     <>
-      {uploads
-        .filter(({ place }) => place.conv === drive.conv)
+      {[...here]
         // The buttons of those that failed stay in their place while others end.
         .sort((one, other) => Number(other.phase === 'failed') - Number(one.phase === 'failed'))
         .map((upload) => (
@@ -28,6 +30,18 @@ export function Transfers({ drive }: { drive: Drive }) {
       ))}
     </>
   )
+}
+
+/** The cards go without a word once all has arrived. */
+function useEndTold(uploads: readonly DriveUploadProgress[]) {
+  const tr = useTr()
+  const wasSending = useRef(false)
+  const isSending = uploads.some(({ phase }) => phase !== 'failed')
+  const isDone = uploads.length === 0
+  useEffect(() => {
+    if (wasSending.current && isDone) announce(tr('上传完成'))
+    wasSending.current = isSending
+  }, [isDone, isSending, tr])
 }
 
 function UploadCard({ upload, uploads }: { upload: DriveUploadProgress; uploads: Drive['uploads'] }) {

@@ -5,9 +5,12 @@ import { Changes } from '#relay/changes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { announce } from '#ui/announce.ts'
 import { type LeaveQuestion, LeavingContext } from '#ui/layers/leaving.ts'
 import type { CloudScreenActions } from '../lists/CloudScreenActions.ts'
 import { CloudDriveScreen } from './CloudDriveScreen.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -163,6 +166,7 @@ test('a file that the drive had already is told of, but not in place of what is 
   replies['POST /app/drive/upload/init'] = { instant: true }
   await button('重试').click()
   await expect.element(page.getByText(/^秒传完成/)).toBeVisible()
+  await expect.poll(() => vi.mocked(announce).mock.calls).toEqual([['上传完成']])
   await upload(21)
   const leftOut = page.getByText('还有 1 个没有上传')
   await expect.element(leftOut).toBeVisible()

@@ -39,7 +39,10 @@ test('a PDF shows Chinese texts whose fonts it doesn’t bring, and only the pag
   await open('发票.pdf', testPdf('增值税发票', 30))
   await expect.poll(() => document.querySelectorAll('canvas').length).toBeGreaterThan(0)
   expect(isWrittenOn(document.querySelector('canvas')!)).toBe(true)
-  await expect.element(page.getByRole('list', { name: '30 页' })).toBeVisible()
+  const pages = page.getByRole('list', { name: '30 页' })
+  await expect.element(pages).toBeVisible()
+  // The picture tells nothing to somebody who has the screen read out.
+  await expect.element(pages.getByRole('paragraph').first()).toHaveTextContent('增值税发票')
   expect(document.querySelectorAll('canvas').length).toBeLessThan(5)
 })
 

@@ -66,6 +66,7 @@ export default {
   '上传,或把云盘里的文件分享进来': 'Upload, or share files from your drive',
   '支持秒传与断点续传': 'Instant upload and resumable transfers',
   '上传文件': 'Upload file',
+  '上传完成': 'Upload complete',
   '我的表格': 'My tables',
   '我的文档': 'My docs',
   '我分享给别人的': 'Shared by me',

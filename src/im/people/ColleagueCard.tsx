@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { AgentAvatar, useColleagueAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
+import { useColleagueNotes } from '#people/roster/useColleagueNotes.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
@@ -20,7 +21,10 @@ interface Props {
 /** An AI colleague, and what its owner can set for it. */
 export function ColleagueCard({ colleagueId, conv, onClose, title }: Props) {
   const tr = useTr()
-  const own = useColleagues(useIm().ctl).rows.find(({ id }) => id === colleagueId)
+  const { ctl } = useIm()
+  const own = useColleagues(ctl).rows.find(({ id }) => id === colleagueId)
+  const noteOf = useColleagueNotes(ctl)
+  const note = own && noteOf(own)
   const known = useColleagueAvatar(colleagueId)
   const name = own?.name || title
   return (
@@ -33,7 +37,7 @@ export function ColleagueCard({ colleagueId, conv, onClose, title }: Props) {
               <bdi>{name}</bdi>
               <AgentBadge />
             </h3>
-            {own?.title && <p>{own.title}</p>}
+            {note && <p>{note}</p>}
           </div>
         </header>
         {own?.persona && <p className={styles.persona}>{own.persona}</p>}

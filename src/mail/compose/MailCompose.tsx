@@ -5,6 +5,7 @@ import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { FormFields } from '#ui/kit/FormFields.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { tellOverDialogs } from '#ui/layers/coverForReaders.ts'
 import { useBackQuestion, useLedAwayQuestion } from '#ui/layers/leaving.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useStore } from '#ui/useStore.ts'
@@ -152,7 +153,11 @@ export function MailCompose({ mail, showsSender = false, onBack, onSent, onDelet
       <div className={styles.foot}>
         <div role="status" className={styles.note} data-good={isGood || undefined}>
           {note && <Icon name={isGood ? 'check' : 'warn'} size={14} full />}
-          {note}
+          {note && (
+            <span key={note} ref={tellOverDialogs}>
+              {note}
+            </span>
+          )}
         </div>
         <Button size="tall" busy={busy === 'saving'} disabled={busy === 'sending'} onClick={mail.save}>
           {tr('保存草稿')}

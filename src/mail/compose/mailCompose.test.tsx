@@ -120,7 +120,8 @@ test('who goes back while a mail is being sent is asked first, until there is an
   await expect.element(page.getByRole('status')).toHaveTextContent('发送失败')
   expect([await leave(), cancel.mock.calls]).toEqual([true, []])
 
-  expect(announce).not.toHaveBeenCalled()
+  // The question lay over the page.
+  expect(vi.mocked(announce).mock.lastCall).toEqual([expect.stringContaining('发送失败')])
   answers['mail.send'] = { outcome: 'sent' }
   await button('发送').click()
   await question.getByRole('button', { name: '发送' }).click()

@@ -61,10 +61,12 @@ export function RunCover({ run, view, facts, closeInfo, retry }: Props) {
     if (phase === 'asking' && launch)
       return panel(
         <div ref={ignoreEarlyTaps}>
-          <h2 className={styles.title}>
-            {tr(launch.permissions.includes('network') ? '允许使用以下功能？' : '允许保存应用数据？')}
-          </h2>
-          <PermissionList {...launch} />
+          <div role="alert">
+            <h2 className={styles.title}>
+              {tr(launch.permissions.includes('network') ? '允许使用以下功能？' : '允许保存应用数据？')}
+            </h2>
+            <PermissionList {...launch} />
+          </div>
           <Button kind="primary" size="tall" wide onClick={run.accept}>
             {tr('允许并打开')}
           </Button>

@@ -77,6 +77,8 @@ test('an app asks before it may keep anything; what was opened over it goes firs
     { permissions: ['storage'] },
     { client: { favorite }, onShare, launchParams: { room: 'R1' } },
   )
+  // The question comes after a while, when nobody looks for it any more.
+  await expect.element(page.getByRole('alert')).toHaveTextContent('允许保存应用数据？')
   await expect.element(button('允许并打开')).not.toHaveAttribute('aria-disabled')
   await button('允许并打开').click()
   await expect.element(page.getByTitle(app.name)).toHaveFocus()

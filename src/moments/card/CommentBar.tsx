@@ -30,7 +30,7 @@ interface BarProps {
 function Bar({ draft, replyTo, isBack, close }: BarProps) {
   const tr = useTr()
   const { ctl } = useMomentsHost()
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { distinctNameOf } = useContactNameResolver(ctl)
   const { text } = useStore(draft)
   const field = useRef<HTMLTextAreaElement>(null)
   const composition = useComposition()
@@ -53,7 +53,7 @@ function Bar({ draft, replyTo, isBack, close }: BarProps) {
     event.preventDefault()
     send()
   }
-  const hint = replyTo ? `${tr('回复')} ${displayNameOf(replyTo)}` : tr('评论…')
+  const hint = replyTo ? `${tr('回复')} ${distinctNameOf(replyTo)}` : tr('评论…')
   return (
     <Sheet label={hint} close={close} unasked={isBack}>
       <div className={styles.bar}>

@@ -34,6 +34,7 @@ export function MomentPostCard({ post, uses }: { post: Moment; uses: PostUses })
     {
       icon: 'heart',
       label: tr(isLiked ? '取消' : '赞'),
+      ...(isLiked && { about: tr('赞') }),
       onSelect: () => void moments.acts.like(post, !isLiked),
     },
     { icon: 'squarePencil', label: tr('评论'), onSelect: () => uses.onComment(post) },

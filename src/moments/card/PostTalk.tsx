@@ -26,7 +26,8 @@ export function PostTalk({ post, uses }: Props) {
   return (
     <div className={styles.talk}>
       {likeCount > 0 && (
-        <p className={styles.likes}>
+        // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
+        <p role="group" aria-label={tr('赞')} className={styles.likes}>
           <Icon name="heart" size={14} full />
           <span>
             {likes.map(displayNameOf).join(', ')}

@@ -33,6 +33,15 @@ export function NotePane({ desk, note, onBack }: Props) {
   useEffect(() => {
     if (isLocked) details.clear()
   }, [details, isLocked])
+  const pane = useRef<HTMLDivElement>(null)
+  const wasLocked = useRef(isLocked)
+  // What was pressed or typed in goes along with the lock, or with the paper.
+  useEffect(() => {
+    const hasTurned = wasLocked.current !== isLocked
+    wasLocked.current = isLocked
+    if (hasTurned && document.activeElement === document.body)
+      pane.current!.closest<HTMLElement>('[role="group"][tabindex]')?.focus({ preventScroll: true })
+  }, [isLocked])
 
   function toggle(next: InspectorTab) {
     setTab(next)
@@ -46,7 +55,7 @@ export function NotePane({ desk, note, onBack }: Props) {
   }
 
   return (
-    <div className={styles.pane}>
+    <div ref={pane} className={styles.pane}>
       <div className={styles.note}>
         <EditorBar
           desk={desk}

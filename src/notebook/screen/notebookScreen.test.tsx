@@ -239,6 +239,7 @@ test('a note that is being locked takes no more words, and comes back without it
   await password.fill('heron')
   await press('解锁')
   await expect.element(text).toHaveTextContent('First')
+  await expect.element(page.getByRole('group', { name: 'First' })).toHaveFocus()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
 

@@ -12,18 +12,19 @@ import { announcementReadSummary, type OaAnnouncement } from './announcement.ts'
 const shownReaders = 20
 
 interface ActionsProps {
-  isGone: boolean
+  /** Missing once it is gone from the list. */
+  announcement: OaAnnouncement | undefined
   disabled: boolean
   close: Close
   onEdit: () => void
   onDelete: () => void
 }
 
-export function ActionsSheet({ isGone, disabled, close, onEdit, onDelete }: ActionsProps) {
+export function ActionsSheet({ announcement, disabled, close, onEdit, onDelete }: ActionsProps) {
   const tr = useTr()
   return (
-    <Sheet title={tr('公告管理')} close={close}>
-      {isGone ? (
+    <Sheet title={tr('公告管理')} subtitle={announcement?.title} close={close}>
+      {!announcement ? (
         <Gone />
       ) : (
         <div className={styles.rows}>

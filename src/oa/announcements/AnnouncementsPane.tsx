@@ -42,6 +42,7 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
   const mayChange = isAdmin && list.isLoaded && !list.error
   const remove = async (id: string, close: Close) => {
     const isRemoved = await confirm({
+      title: board.find(id)?.title,
       message: tr('确定删除这条公告?'),
       confirmText: tr('删除'),
       danger: true,
@@ -59,7 +60,7 @@ export function AnnouncementsPane({ organisation, say }: OfficeViewProps) {
     if (over.kind === 'actions')
       return (
         <ActionsSheet
-          isGone={!row}
+          announcement={row}
           disabled={!mayChange || !row?.canManage}
           close={close}
           onEdit={() => covering.open({ kind: 'edit', id: over.id })}

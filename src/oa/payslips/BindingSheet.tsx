@@ -8,6 +8,7 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { Organisation } from '../Organisation.ts'
+import { cellsApart } from './certainRows.ts'
 import { type OaPayslipRow, rankRosterCandidates } from './payslip.ts'
 import styles from './payslipSheets.module.css'
 
@@ -29,7 +30,13 @@ export function BindingSheet({ organisation, payslip, rows, disabled, close, onB
   const { count, end } = useGrowingCount(search.applied)
   const wanted = search.applied.trim()
   return (
-    <Sheet title={`${payslip.name} · ${tr('把这一条绑给名册里的谁')}`} wrapsTitle tall close={close}>
+    <Sheet
+      title={`${payslip.name} · ${tr('把这一条绑给名册里的谁')}`}
+      subtitle={cellsApart(payslip, rows)}
+      wrapsTitle
+      tall
+      close={close}
+    >
       <div className={styles.content}>
         <SearchField {...search.inputProps} placeholder={tr('搜真名或账号')} keepsFocus />
         <p className={styles.note}>

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { isOaOwner } from '#shared/office/members.ts'
 import { counted } from '#shared/text/translate.ts'
@@ -43,6 +43,7 @@ const headings = { wait: '待绑定', ready: '已匹配 · 待推送', pushed: '
 export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
   const tr = useTr()
   const { batch, month, months, nameless, rows: told } = useStore(payroll)
+  const namelessId = useId()
   const { detail, members, myRole } = useStore(organisation)
   const rows = certainRows(told, detail.isReady ? members : undefined)
   // Without the present roster nobody knows who else has a name.
@@ -81,9 +82,9 @@ export function PayoutDesk({ organisation, payroll, onMembers }: Props) {
         </Card>
       </div>
       {nameless.length > 0 && (
-        <button type="button" className={styles.warning} onClick={onMembers}>
+        <button type="button" aria-labelledby={namelessId} className={styles.warning} onClick={onMembers}>
           <Notice tone="warning">
-            <span>
+            <span id={namelessId}>
               {tr('这些成员还没设真实姓名,永远匹配不上')}:
               {nameless.map(({ realName, username }) => realName || username).join('、')} {tr('去设置')} ›
             </span>
@@ -131,9 +132,12 @@ function Payslips(props: BatchProps & Pick<Props, 'organisation'>) {
   const rowOf = (id: string) => rows.find((row) => row.id === id)
 
   const revoke = async (payslip: OaPayslipRow) => {
+    const { id, name, who } = payslip
+    const isShared = rows.some((row) => row.id !== id && row.name === name)
+    const whose = isShared && who ? `${name} (${who.username})` : name
     const isMeant = await confirm({
       title: tr('撤回工资条'),
-      message: `${payslip.name} · ${batch.month}\n${tr('撤回后，对方将无法查看这条工资条；之后可以重新推送。')}`,
+      message: `${whose} · ${batch.month}\n${tr('撤回后，对方将无法查看这条工资条；之后可以重新推送。')}`,
       confirmText: tr('撤回'),
       danger: true,
     })

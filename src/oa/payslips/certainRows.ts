@@ -51,3 +51,15 @@ export function certainRows(
     }
   })
 }
+
+const mostCells = 3
+
+/** What tells a row from the others of its name: its first cells that not all of them share. */
+export function cellsApart({ id, name, values }: OaPayslipRow, rows: readonly OaPayslipRow[]) {
+  const others = rows.filter((row) => row.id !== id && nameKey(row.name) === nameKey(name))
+  return Object.entries(values)
+    .filter(([key, cell]) => key !== 'name' && cell && others.some((row) => row.values[key] !== cell))
+    .slice(0, mostCells)
+    .map(([, cell]) => cell)
+    .join(' · ')
+}

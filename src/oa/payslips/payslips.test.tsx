@@ -187,7 +187,8 @@ const monthOfNamesakes = (bound: Record<string, string> = {}, sent: readonly str
   items: [
     ...['1', '2'].map((id) => {
       const who = { username: bound[id] ?? 'w1', realName: '王伟' }
-      return { id, name: '王伟', matched: true, who, ...(bound[id] && { boundBy: 'me' }), values: {} }
+      const values = { name: '王伟', c0: '专员', c1: `${id}1,000.00` }
+      return { id, name: '王伟', matched: true, who, ...(bound[id] && { boundBy: 'me' }), values }
     }),
     { id: '3', name: '李娜', matched: true, who: { username: 'li', realName: '李娜' }, values: {} },
   ].map((row) => ({ ...row, pushedAt: sent.includes(row.id) ? 1 : 0 })),
@@ -219,6 +220,7 @@ test('payslips of one name leave only once somebody has said whose each is, and 
 
   // The relay has given it to the same one already, which doesn't make a lost binding one that was done.
   await wait!.first().click()
+  await expect.element(page.getByText('11,000.00', { exact: true })).toBeVisible()
   const first = page.getByRole('dialog').getByRole('button', { name: /w1/ })
   await first.click()
   await expect.poll(() => say.mock.lastCall).toEqual(['HTTP 502'])
@@ -235,6 +237,11 @@ test('payslips of one name leave only once somebody has said whose each is, and 
   await expect.element(page.getByText('王伟(w2) · w2 部')).toBeVisible()
   await button(/一键推送全部/).click()
   await expect.poll(() => push.mock.lastCall).toEqual([{ all: true }])
+
+  replies[managed] = monthOfNamesakes({ 1: 'w1', 2: 'w2' }, ['1', '2', '3'])
+  await month('2026-05').click()
+  await button('撤回').nth(1).click()
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('王伟 (w2) · 2026-05')
 })
 
 test.each<[string, Record<string, number>, string[], string]>([
@@ -332,6 +339,12 @@ test.each([
       .querySelectorAll('span > span'),
   ]
   await expect.poll(() => about().map(({ textContent }) => textContent)).toEqual(texts)
+})
+
+test('the button that leads to members without a real name is called by them', async () => {
+  await open({ [managed]: { ...batchOf('2026-05'), noRealName: [{ username: 'li' }] } })
+  await page.getByRole('radio', { name: '发放管理' }).click()
+  await expect.element(button(/: ?li 去设置/)).toBeVisible()
 })
 
 test('nobody is said to be missing from a roster that hasn’t come', async () => {

@@ -6,12 +6,22 @@ interface Named {
   title: string
 }
 
-/** What stands below the name of each AI colleague: its title, and for one of several of that name where it belongs. */
+/**
+ * What stands below the name of each AI colleague: its title, and for one of several of that name where it belongs. What
+ * tells them apart comes first: whatever is cut, it stays in sight.
+ */
 export function colleagueNotes<Colleague extends Named>(
   all: readonly Colleague[],
   homeOf: (colleague: Colleague) => string,
 ) {
+  const lookOf = ({ name, title }: Named) => JSON.stringify([name, title])
   const shared = repeated(all.map(({ name }) => name))
-  return (colleague: Colleague) =>
-    [colleague.title, shared.has(colleague.name) && homeOf(colleague)].filter(Boolean).join(' · ')
+  const alike = repeated(all.map(lookOf))
+  return (colleague: Colleague) => {
+    const { name, title } = colleague
+    if (!shared.has(name)) return title
+    const home = homeOf(colleague)
+    const parts = alike.has(lookOf(colleague)) ? [home, title] : [title, home]
+    return parts.filter(Boolean).join(' · ')
+  }
 }

@@ -29,6 +29,11 @@ test.each([
   ],
   ['a drawn-out word', '嗨~~~今天 9:00~~~10:00', '嗨~~~今天 9:00~~~10:00'],
   ['code as it is written', '`a_b*c*` 和 `\\*`', 'a_b*c* 和 \\*'],
+  [
+    'words between pieces of code',
+    '```\n// 用 `a` 代替\n```\n**再运行：**\n```\nb\n```',
+    '[代码] 再运行： [代码]',
+  ],
 ])('Markdown in one line: %s', (_, text, shown) => expect(markdownPreview(text)).toBe(shown))
 
 test('Markdown from outside is read in no time, whatever it holds', () => {

@@ -111,7 +111,7 @@ const listNumber = /^([ \t>]*)(\d+[.)])(?=[ \t])/gm
 
 const anySign = /[!-/:-@[-`{-~]/g
 /** What means itself: all signs in code, and one behind a backslash. */
-const itself = new RegExp(`(\`+)([^\`]*)\\1|\\\\(${anySign.source})`, 'g')
+const itself = new RegExp(`(\`{1,3})([^]*?)\\1|\\\\(${anySign.source})`, 'g')
 
 /** Takes the marks of Markdown off a text, but no sign that only looks like one, nor numbers that nobody has counted. */
 export function withoutMarks(text: string, strip: (text: string) => string): string {

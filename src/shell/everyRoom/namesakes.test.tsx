@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { CloudTablesScreen } from '#drive/lists/CloudListScreen.tsx'
 import { CloudDriveScreen } from '#drive/screen/CloudDriveScreen.tsx'
 import { ForwardSheet } from '#forward/content/ForwardSheet.tsx'
 import { messagingFor } from '#im/data/Messaging.ts'
@@ -55,9 +56,14 @@ async function bringAgentTogether() {
       'GET',
       `/app/im/colleague-private/messages?colleagueId=${colleagueId}&after=0&open=1`,
     )
-  const { conv } = await control('group', { account: 'lin', title: '徒步', members: [ctl.username] })
+  const { conv } = await control('group', {
+    account: 'lin',
+    title: '徒步',
+    members: [ctl.username, 'staff3'],
+  })
   await order('groupAgent', { conv, colleagueId: id })
   await control('groupAgent', { account: 'lin', conv, colleagueId: 'col-mia' })
+  await order('agentTask', { from: 'staff3', conv, colleagueId: id, kind: 'approval' })
 }
 
 beforeAll(async () => {
@@ -86,6 +92,18 @@ const forward: Opens =
 const drive: Opens = async ({ ctl, order }) => {
   await order('busyDrive')
   return () => <CloudDriveScreen ctl={ctl} onBack={nothing} />
+}
+
+/** Without a title, as a phone makes them, in each of the groups. */
+const tables: Opens = async ({ ctl }) => {
+  const { chats } = messagingFor(ctl)
+  await chats.refreshConversations()
+  const { ask } = signedInTo(ctl)
+  for (const { id: conv } of chats.snapshot().rows.filter(({ title }) => title === groups.name)) {
+    const made = await ask('POST', '/app/tables', { body: { title: '' } })
+    await ask('POST', `/app/tables/${made?.ok?.id}/groups`, { body: { conv, attach: true } })
+  }
+  return () => <CloudTablesScreen ctl={ctl} onBack={nothing} />
 }
 
 const hub: Opens =
@@ -118,6 +136,12 @@ const places: Record<string, Place> = {
   'the list of chats with groups': { ...groups, open: chats, steps: [] },
   'the list of chats with people': { ...people, open: chats, steps: [] },
   'the list of chats with AI colleagues': { ...agents, open: chats, steps: [] },
+  'what is set for an AI colleague': {
+    ...agents,
+    told: ['Office PC'],
+    open: chats,
+    steps: [search('小满'), /小满.*Office PC/, '同事资料'],
+  },
   'a search among the chats': { ...people, open: chats, steps: [search('王伟')] },
   'a search for groups': { ...groups, open: chats, steps: [search('周会')] },
   'a search among the contacts': { ...people, open: chats, steps: ['通讯录', search('王伟')] },
@@ -164,9 +188,17 @@ const places: Record<string, Place> = {
     open: chats,
     steps: [...toSettings, '添加成员', search('小满')],
   },
+  'who is allowed to use an AI colleague': {
+    name: '王伟 (',
+    told: ['staff3'],
+    open: chats,
+    steps: [search('徒步'), /^徒步/],
+  },
   'whose AI colleague leaves a group': { ...staff, open: chats, steps: [...toHike, '移出成员'] },
   'whose AI colleagues are in a group': { ...staff, open: chats, steps: [...toHike, /^查看全部成员/] },
   'the workbenches of all groups': { ...groups, open: hub, steps: [] },
+  'whose a table is': { ...groups, name: '云表格', open: tables, steps: [] },
+  'whose workbench is open': { name: '周会', told: ['云杉连锁'], open: bench, steps: [] },
   'whose a payslip is': {
     ...people,
     open: firm('pay'),
@@ -239,10 +271,22 @@ function readWith(name: string) {
 test.each([
   ['a person', /^王伟.*客服部/, '王伟 (客服部 · 顾问)'],
   ['a group', /^周会.*南山咨询/, '周会 (南山咨询)'],
+  ['an AI colleague', /小满.*Office PC/, '小满 (Office PC · 周报和文案)'],
 ])('what is done to the chat with %s says which it is', async (_, row, name) => {
   const { unmount } = await show(await chats(here))
   await page.getByRole('button', { name: row }).click({ button: 'right' })
   await expect.element(page.getByRole('menu', { name, exact: true })).toBeVisible()
+  await unmount()
+})
+
+test.each([
+  ['a person', /^王伟.*客服部/, '客服部 · 顾问'],
+  ['an AI colleague', /小满.*Office PC/, 'Office PC'],
+])('above the chat with %s stands which it is', async (_, row, told) => {
+  const { unmount } = await show(await chats(here))
+  await take([row])
+  const heads = () => [...document.querySelectorAll('header')].map(({ textContent }) => textContent)
+  await expect.poll(heads).toContainEqual(expect.stringContaining(told))
   await unmount()
 })
 

@@ -35,6 +35,8 @@ interface Props extends Pick<Navigation, 'assistant' | 'session' | 'last' | 'aut
   split: SplitLeft
   /** The tab bar, while it belongs under the composer. */
   bottom?: ReactNode
+  /** Leads to where one reads how a computer is connected. */
+  onConnect: () => void
 }
 
 /** The assistants of the user's computers, and the conversation with one of them. */
@@ -53,7 +55,6 @@ export function AssistantTab(props: Props) {
   const select = (host: HostRow) => {
     if (host.device !== device) navigator.openAssistant(host)
   }
-  const connect = () => navigator.selectTab('me')
 
   const list =
     isOpening && !wide ? (
@@ -68,7 +69,7 @@ export function AssistantTab(props: Props) {
         onBack={canReturn ? () => navigator.returnToLastAssistant() : undefined}
         onSelect={select}
         isAwaited={(device) => isComputerAwaited(keyValue, knownAccount(ctl), device)}
-        onConnect={connect}
+        onConnect={props.onConnect}
       />
     )
   return (

@@ -7,6 +7,7 @@ import { isCloudKept } from '#hosts/cloud/CloudInstance.ts'
 import { rememberHosts } from '#hosts/list/rememberHosts.ts'
 import { useHosts } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
+import type { MePage } from '#me/pages.ts'
 import { MiniAppHost } from '#miniapps/host/MiniAppHost.tsx'
 import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -20,6 +21,7 @@ import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useBackHandler, useSubscreenOpen } from '#ui/layers/back.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Fetched } from '#ui/panes/Fetched.tsx'
+import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { useSplitLeftWidth } from '#ui/panes/splitWidth.ts'
 import { useWideLayout } from '#ui/panes/wideLayout.ts'
 import { useDuoRailSide } from '#ui/screen/duoDisplay.ts'
@@ -64,6 +66,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
   const tr = useTr()
   const [clouds] = useState(() => new CloudHosts(ctl))
   const [navigator] = useState(() => new TabNavigator(ctl, clouds, (device) => isCloudKept(ctl, device)))
+  const [mePages] = useState(() => new OpenPages<MePage>((page) => page))
   const nav = useSyncExternalStore(navigator.subscribe, navigator.snapshot)
   const [origin] = useState({ tab: nav.tab })
   const wide = useWideLayout()
@@ -170,6 +173,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
       canReturn={isReturnVisible(nav)}
       openedAt={nav.openedAt.workspace}
       bottom={barUnderComposer}
+      onConnect={() => navigator.selectTab('me', (isThere) => isThere && mePages.open('guide'))}
     />
   )
   const colleagues = (
@@ -198,6 +202,7 @@ export function MainTabShell({ ctl }: { ctl: MultiNodeController }) {
       screen={meTab}
       waiting={<MeSkeleton />}
       ctl={ctl}
+      layers={mePages}
       mayEnd={navigator.mayEnd}
       onSignOut={() => void askToSignOut(ctl, confirm, navigator.mayEnd)}
       onDeleted={(deleted) => leaveDeletedAccount(ctl, deleted)}

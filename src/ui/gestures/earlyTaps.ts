@@ -59,7 +59,7 @@ function watchShifts(element: HTMLElement, signal: AbortSignal, shifted: () => v
 
 /**
  * A `ref` for what appears by itself and lets something be allowed, sent, deleted or paid: only a press counts that
- * began when it had been in sight, and in its place, for half a second. Until then it is `aria-disabled`.
+ * began when it had been in sight, and in its place, for half a second. Meanwhile it is `aria-disabled`.
  */
 export function ignoreEarlyTaps(element: HTMLElement | null) {
   if (!element) return
@@ -72,18 +72,21 @@ export function ignoreEarlyTaps(element: HTMLElement | null) {
   const hide = () => {
     clearTimeout(timer)
     readyAt = Number.POSITIVE_INFINITY
-    element.ariaDisabled = 'true'
   }
-  const appear = () => {
+  const appear = ({ isSilent = false } = {}) => {
     hide()
+    if (!isSilent) element.ariaDisabled = 'true'
     readyAt = performance.now() + settlingMs
     timer = setTimeout(() => element.removeAttribute('aria-disabled'), settlingMs)
   }
-  hide()
+  element.ariaDisabled = 'true'
   const sight = new IntersectionObserver(
     (entries) => {
-      if (entries.at(-1)!.isIntersecting) appear()
-      else hide()
+      // Whoever comes to it by keys, or has the screen read out, would hear that it can't be pressed.
+      const isReached = element.ariaDisabled === null && element.contains(document.activeElement)
+      if (entries.at(-1)!.isIntersecting) return appear({ isSilent: isReached })
+      hide()
+      element.removeAttribute('aria-disabled')
     },
     { root: document },
   )

@@ -183,6 +183,35 @@ test('what slides to where something else lay takes neither the press that was m
   expect(allow.mock.calls).toEqual([[2]])
 })
 
+test('whoever is led by a screen reader to what lies further down never hears that it can’t be pressed', async () => {
+  const allow = vi.fn()
+  const screen = await render(
+    <div style={{ paddingTop: 3000 }}>
+      <div ref={ignoreEarlyTaps}>
+        <button type="button" onClick={allow}>
+          允许
+        </button>
+      </div>
+    </div>,
+  )
+  const button = screen.getByRole('button').element() as HTMLElement
+  await expect.poll(() => isWaiting(button)).toBe(false)
+  const heard: boolean[] = []
+  const states = new MutationObserver(() => heard.push(isWaiting(button)))
+  states.observe(button.parentElement!, { attributeFilter: ['aria-disabled'] })
+  button.focus()
+  press(button)
+  expect(allow).not.toHaveBeenCalled()
+  await expect
+    .poll(() => {
+      pass(100)
+      press(button)
+      return allow.mock.calls.length
+    })
+    .toBe(1)
+  expect(heard).not.toContain(true)
+})
+
 test('a tap on the words beside a box ticks it', async () => {
   const screen = await render(
     <label>

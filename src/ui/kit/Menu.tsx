@@ -28,6 +28,8 @@ export interface MenuItem {
   label: string
   /** A few words below the label, such as why it is disabled. */
   note?: string
+  /** What only the icon tells of it. */
+  about?: string
   icon?: IconName
   count?: number
   danger?: boolean
@@ -111,6 +113,7 @@ export function Menu({ label, items, anchor, close }: MenuProps) {
               ref={index === firstFree ? first : undefined}
               type="button"
               role="menuitem"
+              aria-description={item.about}
               className={styles.item}
               data-danger={item.danger || undefined}
               disabled={item.disabled}

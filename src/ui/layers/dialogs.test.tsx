@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -155,6 +155,42 @@ test.each<[string, Layers[], string[]]>([
   await expect.poll(names).toEqual(read)
   await expect.element(page.getByRole('status').filter({ hasText: '已保存' }).first()).toBeVisible()
 })
+
+test('what comes up beneath a dialog has the focus only once that has closed', async () => {
+  const behind = (isOpen: boolean, hasPage: boolean) => (
+    <>
+      <main>{hasPage && <Conversation />}</main>
+      {isOpen && (
+        <Sheet title="处理请求" close={close}>
+          <button type="button">允许一次</button>
+        </Sheet>
+      )}
+    </>
+  )
+  const { rerender } = await render(behind(true, false))
+  const allow = page.getByRole('button', { name: '允许一次' })
+  allow.element().focus()
+  await rerender(behind(true, true))
+  const field = document.querySelector('textarea')!
+  await expect.poll(() => field.dataset.wasEntered).toBe('')
+  await expect.element(allow).toHaveFocus()
+  await rerender(behind(false, true))
+  await expect.element(field).toHaveFocus()
+})
+
+function Conversation() {
+  const field = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => field.current!.focus(), [])
+  return (
+    <textarea
+      ref={field}
+      aria-label="消息"
+      onFocus={({ currentTarget }) => {
+        currentTarget.dataset.wasEntered = ''
+      }}
+    />
+  )
+}
 
 function Rename() {
   const [isOpen, setIsOpen] = useState(false)

@@ -4,12 +4,14 @@ import { isEditableElement } from '../editable.ts'
 import { hasTouchKeyboard } from '../keyboard/touchKeyboard.ts'
 import { PaneActiveContext } from './back.ts'
 import { coverForReaders } from './coverForReaders.ts'
-import { rememberFocus } from './focusReturn.ts'
+import { focusAgain, placeOf, rememberFocus } from './focusReturn.ts'
 import { isDisplayed } from './isDisplayed.ts'
 import { tabStops } from './tabStops.ts'
 
 /** The open dialogs, the top one last. */
 const open: HTMLElement[] = []
+
+const isCovered = (element: Element | null) => Boolean(element?.closest('[aria-hidden="true"]'))
 
 const dialogIn = (container: HTMLElement) =>
   container.querySelector<HTMLElement>('[role="dialog"]') ?? container
@@ -28,9 +30,24 @@ export function useModalFocus(
   useLayoutEffect(() => {
     const container = dialog.current
     if (!container) return
-    const giveBack = rememberFocus(container)
+    let giveBack = rememberFocus(container)
     const initial = first?.current ?? dialogIn(container)
     initial.focus({ preventScroll: true })
+
+    let place = placeOf(initial)
+    const returnFromBeneath = () => {
+      const { activeElement } = document
+      if (!isCovered(activeElement) || container.contains(activeElement)) return
+      if (isCovered(container) || !isDisplayed(container)) return
+      giveBack = rememberFocus()
+      focusAgain(place)
+    }
+    // A page that comes up beneath takes the focus. It has to wait for that until the dialog has closed.
+    const moved = ({ target }: FocusEvent) => {
+      if (!(target instanceof HTMLElement)) return
+      if (container.contains(target)) place = placeOf(target)
+      else requestAnimationFrame(returnFromBeneath)
+    }
 
     const pressed = (event: KeyboardEvent) => {
       if (isComposingKey(event) || event.defaultPrevented) return
@@ -47,10 +64,12 @@ export function useModalFocus(
     open.push(container)
     container.addEventListener('keydown', pressed)
     document.addEventListener('keydown', pressedNowhere)
+    document.addEventListener('focusin', moved)
     return () => {
       open.splice(open.indexOf(container), 1)
       container.removeEventListener('keydown', pressed)
       document.removeEventListener('keydown', pressedNowhere)
+      document.removeEventListener('focusin', moved)
       const inside = container.contains(document.activeElement) || document.activeElement === document.body
       if (inside) giveBack()
     }

@@ -32,6 +32,7 @@ import { useWorkbenchTr } from '../texts/workbenchTr.ts'
 import { type Workbench, workbenchFor } from '../Workbench.ts'
 import { DetailPage } from './DetailPage.tsx'
 import { Drawer } from './Drawer.tsx'
+import { GroupName } from './GroupName.tsx'
 import styles from './GroupWorkbench.module.css'
 import { leaveWorkbench } from './leaveWorkbench.ts'
 import { hasSomethingOpen, navigationOf } from './Navigation.ts'
@@ -73,7 +74,13 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
         </MembersColumn>
       )}
       <div className={styles.main}>
-        <Header workbench={workbench} isWide={isWide} isCovered={isDetailOpen && !isWide} onBack={onBack} />
+        <Header
+          workbench={workbench}
+          title={place.title}
+          isWide={isWide}
+          isCovered={isDetailOpen && !isWide}
+          onBack={onBack}
+        />
         <div className={styles.stage} inert={isDetailOpen}>
           <LiveStage workbench={workbench} />
         </div>
@@ -108,17 +115,20 @@ export function GroupWorkbench({ ctl, place, onBack }: Props) {
 
 interface HeaderProps {
   workbench: Workbench
+  /** Of the group. */
+  title: string
   isWide: boolean
   /** A page lies over it. */
   isCovered: boolean
   onBack: () => void
 }
 
-function Header({ workbench, isWide, isCovered, onBack }: HeaderProps) {
+function Header({ workbench, title, isWide, isCovered, onBack }: HeaderProps) {
   const tr = useWorkbenchTr()
   const navigation = navigationOf(workbench)
   const isUsable = useStore(spacesOf(workbench), (view) => view.isUsable)
   const isSomebodyBusy = useStore(peopleOf(workbench), ({ focus }) => focus.workingSavers.size > 0)
+  const group = <GroupName workbench={workbench} title={title} />
   return (
     <PaneHeader className={styles.header}>
       <div inert={isCovered}>
@@ -133,9 +143,12 @@ function Header({ workbench, isWide, isCovered, onBack }: HeaderProps) {
             </>
           )}
           {isUsable ? (
-            <SpaceSwitcher workbench={workbench} />
+            <SpaceSwitcher workbench={workbench} group={group} />
           ) : (
-            <h1 className={styles.title}>{tr('工作台')}</h1>
+            <div className={styles.title}>
+              <h1>{tr('工作台')}</h1>
+              <p>{group}</p>
+            </div>
           )}
           {isWide && <StageStatus workbench={workbench} />}
           <Button kind="primary" size="pill" icon="plus" onClick={navigation.newTask}>

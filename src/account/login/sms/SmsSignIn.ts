@@ -7,6 +7,7 @@ import {
   verifyPhoneCode,
 } from '#account/authRequests.ts'
 import { Interest } from '#account/Interest.ts'
+import { keptSignInCode } from '#account/phone/KeptCode.ts'
 import { PhoneCode } from '#account/phone/PhoneCode.ts'
 import type { Clock } from '#platform/clock.ts'
 import { endSignIn } from '#relay/http/login.ts'
@@ -93,6 +94,7 @@ export class SmsSignIn extends Store<State> {
         proven: (result) => this.#proven(result),
       },
       clock,
+      keptSignInCode,
     )
   }
 

@@ -1,11 +1,14 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { locationBlockText } from '#shared/text/locationBlocks.ts'
 import { privateImPrefix } from '#shared/transcript/envelopes/privateSession.ts'
+import { announce } from '#ui/announce.ts'
 import { TestPhone } from '../testComputer.ts'
 import { WaitingMessages } from './WaitingMessages.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 beforeAll(() => setLocale('zh'))
 
@@ -73,4 +76,14 @@ test.each([
   await expect.element(page.getByText('已送达')).toBeVisible()
   await clock.advance(100)
   expect(chat.edits.get('q1')).toMatchObject({ text: '周六见' })
+})
+
+test('whoever doesn’t see the screen hears that a message waits for the computer', async () => {
+  const { chat, clock, computer } = await waiting()
+  await chat.pending.keep({ id: 'm1', text: '订票', state: 'unknown' })
+  await expect.element(page.getByText('正在确认送达…')).toBeVisible()
+  expect(announce).not.toHaveBeenCalled()
+  computer.setOnline(false)
+  await clock.advance(100)
+  await expect.poll(() => vi.mocked(announce).mock.calls).toEqual([['电脑上线后，打开本应用即送达']])
 })

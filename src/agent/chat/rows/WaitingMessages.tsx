@@ -1,5 +1,7 @@
-import { useSyncExternalStore } from 'react'
+import { useEffect, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
+import type { HostReach } from '#relay/multiNodeController.ts'
+import { announce } from '#ui/announce.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { PendingUserMessage } from '../model.ts'
@@ -18,6 +20,7 @@ export function WaitingMessages({ chat }: { chat: ConversationCoordinator }) {
   const isHeld = !running && (held || queue.drain?.drainPaused === true)
   const { pending, queued } = unshown(sent, queue, shownIds({ messages, live }), isHeld)
   const { drafts } = useStore(chat.edits)
+  useUndeliveredTold(chat, pending.at(-1))
   const isRewritten = ({ id }: PendingUserMessage) => drafts.has(id)
   const rowsOf = (isLeaving: boolean) =>
     pending
@@ -44,19 +47,37 @@ const waitsFor = {
   there: '正在确认送达…',
 } as const
 
+const useReach = ({ binding }: ConversationCoordinator) =>
+  useSyncExternalStore(binding.ctl.changes.subscribe, () => binding.reach)
+
+function receiptOf({ state, imageRefs, images, reason }: PendingUserMessage, reach: HostReach) {
+  if (state === 'unknown') return waitsFor[reach]
+  if (state !== 'rejected') return '已送达'
+  const hasImages = Boolean((imageRefs ?? images)?.length)
+  return hasImages && !reason
+    ? '电脑暂不支持当前轮图文投递，请更新宿主；图片已保留'
+    : '电脑未接收，请重新发送'
+}
+
+/** Whoever doesn't see the receipt would wait for an answer in vain. */
+function useUndeliveredTold(chat: ConversationCoordinator, last: PendingUserMessage | undefined) {
+  const tr = useTr()
+  const reach = useReach(chat)
+  const isStuck = last?.state === 'rejected' || (last?.state === 'unknown' && reach !== 'there')
+  const receipt = last && isStuck ? tr(receiptOf(last, reach)) : undefined
+  useEffect(() => {
+    if (receipt) announce(receipt)
+  }, [last?.id, receipt])
+}
+
 function PendingInsertRow({ chat, message }: { chat: ConversationCoordinator; message: PendingUserMessage }) {
   const tr = useTr()
-  const { binding } = chat
-  const reach = useSyncExternalStore(binding.ctl.changes.subscribe, () => binding.reach)
-  const { id, state, imageRefs, images, reason, wasTried } = message
-  const hasImages = Boolean((imageRefs ?? images)?.length)
-  const refused =
-    hasImages && !reason ? '电脑暂不支持当前轮图文投递，请更新宿主；图片已保留' : '电脑未接收，请重新发送'
-  const receipt = state === 'rejected' ? refused : state === 'unknown' ? waitsFor[reach] : '已送达'
+  const reach = useReach(chat)
+  const { id, state, imageRefs, reason, wasTried } = message
   const canTakeBack = state === 'rejected' || (state === 'unknown' && !wasTried && reach !== 'there')
   return (
     <WaitingBubble {...message} imageCount={imageRefs?.length}>
-      {tr(receipt)}
+      {tr(receiptOf(message, reach))}
       {reason && ` · ${tr(reason)}`}
       {canTakeBack && <WaitingAction onPress={() => chat.takeBack(id)}>{tr('取消')}</WaitingAction>}
     </WaitingBubble>

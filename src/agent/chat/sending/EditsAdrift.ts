@@ -4,11 +4,10 @@ import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import { type SessionMessage, visibleText } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
-import type { UserInput } from '../model.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
-import { type ComposerDraft, isEmptyDraft } from './ComposerDraft.ts'
+import type { ComposerDraft } from './ComposerDraft.ts'
 import type { LocalQueue } from './LocalQueue.ts'
-import { draftOf } from './Sender.ts'
+import type { PendingInsertStore } from './PendingInsertStore.ts'
 
 /** What another window sends anew is gone for a moment, until its message is told of. */
 const calmMs = 3000
@@ -16,6 +15,7 @@ const calmMs = 3000
 interface Parts {
   edits: MessageEdits
   transcript: TranscriptStore
+  pending: Pick<PendingInsertStore, 'everywhere'>
   draft: ComposerDraft
   localQueue: LocalQueue
   notices: ConversationNotices
@@ -30,8 +30,6 @@ interface Parts {
 export class EditsAdrift {
   /** Where in the whole conversation the messages stood. One that still waits has no place there. */
   readonly #places = new Map<string, number>()
-  /** What was sent in their place and didn't leave: only here are its pictures and files left. */
-  readonly #unsent = new Map<string, UserInput>()
   #cancel = () => {}
 
   constructor(private readonly parts: Parts) {}
@@ -46,9 +44,6 @@ export class EditsAdrift {
       this.#cancel()
     }
   }
-
-  /** The message was rewritten, but nothing tells that the computer has the new one. */
-  didNotLeave = (id: string, input: UserInput) => void this.#unsent.set(id, input)
 
   #changed = () => {
     const { edits, transcript, clock } = this.parts
@@ -70,13 +65,15 @@ export class EditsAdrift {
     return isLoaded && !window.messages.some((message) => message.id === id)
   }
 
-  #look = () => {
-    const { edits } = this.parts
+  #look = async () => {
+    const { edits, pending } = this.parts
+    // What was sent in their place comes back by itself, with all that it carries.
+    const sent = new Set((await pending.everywhere()).map(({ replaces }) => replaces))
     for (const [id, { text, state }] of edits.all()) {
-      if (state === 'sent' || !this.#isGone(id)) continue
+      if (state === 'sent' || sent.has(id) || !this.#isGone(id)) continue
       edits.drop(id)
       // The app may have ended right after it was sent.
-      if (!this.#isInPlaceOf(id, text.trim())) this.#giveBack(text.trim(), this.#unsent.get(id))
+      if (!this.#isInPlaceOf(id, text.trim())) this.#giveBack(text.trim())
     }
   }
 
@@ -86,13 +83,12 @@ export class EditsAdrift {
     return since.some((message) => says(message, text))
   }
 
-  #giveBack(text: string, unsent?: UserInput) {
+  #giveBack(text: string) {
     const { draft, localQueue, notices, newId } = this.parts
-    const id = newId()
-    const written = { attachments: [], ...(unsent && draftOf({ ...unsent, id })), text }
-    if (isEmptyDraft(written)) return
-    if (draft.restore(written)) notices.screen(tr('这条消息已经发出或删除,你改的内容放回了输入框。'))
-    else localQueue.setAside(id, unsent ?? { text, inputSource: 'typed' })
+    if (!text) return
+    if (draft.restore({ text, attachments: [] }))
+      notices.screen(tr('这条消息已经发出或删除,你改的内容放回了输入框。'))
+    else localQueue.setAside(newId(), { text, inputSource: 'typed' })
   }
 }
 

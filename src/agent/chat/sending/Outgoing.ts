@@ -167,13 +167,7 @@ export class Outgoing {
       ...common,
       turns,
       preparation,
-      news: {
-        ...due,
-        sent: news.sent,
-        turnEnded: this.#turnEnded,
-        skipsQuestion: news.skipsQuestion,
-        notRewritten: this.#adrift.didNotLeave,
-      },
+      news: { ...due, sent: news.sent, turnEnded: this.#turnEnded, skipsQuestion: news.skipsQuestion },
     })
     const { sender } = this
     this.courier = new TurnCourier({

@@ -15,7 +15,6 @@ import { fileOnPhone, refOnPhone } from '#shared/transcript/attachments/stillOnP
 import { formatQuotedText, parseQuotedText } from '#shared/transcript/quotes.ts'
 import { type ImagePart, imagesOf } from '#shared/transcript/sessionMessages.ts'
 import { hasTranscriptionNote } from '#shared/transcript/transcriptionNotes.ts'
-import { userTextOf } from '#shared/transcript/userText.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
 import type { PendingUserMessage, UserInput } from '../model.ts'
@@ -68,8 +67,8 @@ export interface SenderParts {
     queueDue(): void
     /** A message takes the place of the answer that the assistant waits for. */
     skipsQuestion(questionId: string): void
-    /** Nothing tells that the computer has what was to take the place of a message. */
-    notRewritten(messageId: string, input: UserInput): void
+    /** The history tells whether a message has taken the place of an earlier one. */
+    historyDue(): void
   }
 }
 
@@ -215,8 +214,8 @@ export class Sender {
   }
 
   /**
-   * Begins a turn; false when the message surely didn't leave, after `back` has taken it. `stored` runs once it outlives
-   * the app.
+   * Begins a turn; false when the message surely didn't leave, after `back` has taken it, or when nobody knows yet what
+   * became of a rewritten one. `stored` runs once it outlives the app.
    */
   async #begin(entry: PendingUserMessage, { edit, stored, back }: Beginning = {}) {
     const { turns, pending, preparation, transcript, clock, newId, isOpen } = this.parts
@@ -230,12 +229,10 @@ export class Sender {
       if (!isStored) stored?.()
       isStored = true
     }
-    if (!edit && pending.note(latest)) tellStored()
+    if (pending.note(latest)) tellStored()
     void pending.update(latest)
     const beforeSending = async () => {
-      // What is written anew is only to stay in sight: nothing brings it later.
-      if (edit) void pending.keep({ ...latest, state: 'sent' })
-      else if (await within(pending.keep(latest), storingMs, clock)) tellStored()
+      if (await within(pending.keep(latest), storingMs, clock)) tellStored()
     }
     const taken = () => {
       tellStored()
@@ -272,7 +269,7 @@ export class Sender {
         // With a full storage it is in sight at least, until the computer was asked.
         if (isOpen()) void pending.keep(latest, { optimistic: true })
         tellStored()
-        return true
+        return !edit
       }
       const isTaken = outcome === 'taken' || outcome === 'goes on'
       if (isTaken) tellStored()
@@ -363,10 +360,15 @@ export class Sender {
 
   /** Writes an earlier message anew; the computer drops it and everything after it. What doesn't leave stays open. */
   async editAndResend(messageId: string, text: string) {
-    const { edits, notices } = this.parts
+    const { transcript, edits, notices, isOpen } = this.parts
     if (await this.#resend(messageId, text)) return edits.drop(messageId)
+    const { text: written } = edits.get(messageId) ?? {}
+    // Whoever has the conversation by then goes on with the words.
+    if (!isOpen() || written === undefined) return
     const { run: error = '电脑未接收，请重新发送', isPassing } = notices.snapshot()
-    const written = edits.get(messageId)?.text ?? userTextOf(text)
+    // They come back to the composer then, and what is wrong stays in sight.
+    const isOldGone = !transcript.window.messages.some(({ id }) => id === messageId)
+    if (isOldGone) return void edits.keep(messageId, { text: written })
     notices.run()
     edits.keep(messageId, { text: written, state: 'new', error, isPassing })
   }
@@ -394,10 +396,11 @@ export class Sender {
     pending.retire(messageId)
     const inputSource = hasTranscriptionNote(text) ? 'audio' : 'typed'
     const input: UserInput = { text, inputSource, ...(images.length > 0 && { images }) }
-    const { news } = this.parts
-    const back = (unsent: UserInput) => news.notRewritten(messageId, unsent)
-    const hasLeft = await this.#begin(this.#entryOf(input), { edit: { messageId, userTurn }, back })
-    news.turnEnded()
+    // Nothing brings it later: once it was sent, it only stays until the history tells what became of it.
+    const entry = { ...this.#entryOf(input), state: 'sent', replaces: messageId } as const
+    const hasLeft = await this.#begin(entry, { edit: { messageId, userTurn } })
+    this.parts.news.turnEnded()
+    if (!hasLeft) this.parts.news.historyDue()
     return hasLeft
   }
 
@@ -436,7 +439,7 @@ function inputOf({ text, quote, attachments, files = [], place }: DraftView): Us
 }
 
 /** What the user wrote, as it was in the composer. */
-export function draftOf({ id, text, images = [] }: PendingUserMessage): DraftView {
+function draftOf({ id, text, images = [] }: PendingUserMessage): DraftView {
   const { quote, body } = parseQuotedText(text)
   const { body: placed, files, videos } = splitAttachmentBlocks(body)
   const { body: typed, locations } = extractLocations(placed)

@@ -30,7 +30,7 @@ interface TurnCourierParts {
   hostQueue: Pick<HostQueue, 'expect'>
   transcript: TranscriptStore
   /** Messages that the user is writing anew. */
-  edits: Pick<MessageEdits, 'has'>
+  edits: Pick<MessageEdits, 'has' | 'drop'>
   history: Pick<HostHistory, 'holds' | 'mayBeCleared' | 'readStatus' | 'sent'>
   turns: Pick<TurnRunner, 'isBeginning'>
   preparation: Pick<Preparation, 'follow' | 'prepare'>
@@ -133,11 +133,15 @@ export class TurnCourier {
 
   /** The turn may have ended before the assistant began it, and left no trace of the message. */
   #endTurnOf(message: PendingUserMessage) {
-    const { history, transcript, pending, returns } = this.parts
-    const { id } = message
+    const { history, transcript, pending, edits, returns } = this.parts
+    const { id, replaces } = message
     if (pending.isElsewhere(id)) return
-    if (!history.sent.isMissingIn(transcript.window, message)) pending.retire(id)
-    else if (returns(id)) pending.take(id)
+    const isOldThere = transcript.window.messages.some((other) => other.id === replaces)
+    if (isOldThere || !history.sent.isMissingIn(transcript.window, message)) pending.retire(id)
+    else if (returns(id)) {
+      pending.take(id)
+      if (replaces) edits.drop(replaces)
+    }
   }
 
   /** By now another window may have taken it over, or the user may have cancelled it or begun to rewrite it. */

@@ -9,7 +9,7 @@ import { applyDeliveryEvent, type RunIntake } from '../run/RunIntake.ts'
 import type { RunOwner, RunStore } from '../run/RunStore.ts'
 import { type HandoverEvent, isRunEnd } from '../run/streamEvents.ts'
 import type { HistorySync } from '../sync/HistorySync.ts'
-import type { Arrival, HostHistory, SoughtMessage } from '../sync/HostHistory.ts'
+import type { Arrival, HostHistory } from '../sync/HostHistory.ts'
 import type { TranscriptStore } from '../transcript/TranscriptStore.ts'
 import { Outdated, Task, unlessOutdated } from '../waits.ts'
 import { isSessionGoingAway } from './deliverPending.ts'
@@ -53,7 +53,7 @@ export interface TurnOptions {
 export type TurnMessage = PendingUserMessage & { runId: string }
 
 interface Turn {
-  message: TurnMessage & SoughtMessage
+  message: TurnMessage
   /** What leaves, once it is ready. */
   input: UserInput
   options: TurnOptions
@@ -152,14 +152,13 @@ export class TurnRunner {
     const { edit, beforeSending, prepare } = options
     const { transcript, run, clock, isOpen, news } = this.parts
     const input = inputOfEntry(message)
-    const sought = edit ? { ...message, replaces: edit.messageId } : message
     const shown = { ...messageOf(id, input, clock.now()), isLeaving: true }
     transcript.propose({ messages: [shown], replaces: edit?.messageId })
     const owner = run.begin(runId, { isEdit: edit !== undefined })
     const task = new Task(() => isOpen() && run.owns(owner))
     const intake = this.parts.intake(owner, id)
     const states = { hasLeft: false, isCut: false, isHandedOver: false, isWaiting: false, isOver: false }
-    const turn: Turn = { message: sought, input, options, task, intake, ...states }
+    const turn: Turn = { message, input, options, task, intake, ...states }
     this.#turn = turn
 
     const onEvent = (event: unknown) => {
@@ -190,8 +189,8 @@ export class TurnRunner {
     const outcome = await this.#outcomeOf(turn, arrival, failure)
     if (outcome === 'taken' && turn.isWaiting) return 'goes on'
     if (outcome !== 'refused') return outcome
-    // Whoever has the conversation by then goes on with the message.
-    if (!isOpen()) return 'unknown'
+    // Whoever has the conversation by then goes on with the message. A rewritten one may have taken the old one along.
+    if (!isOpen() || (edit && turn.hasLeft)) return 'unknown'
     return run.stoppedRunIds.has(runId) ? 'stopped' : 'refused'
   }
 

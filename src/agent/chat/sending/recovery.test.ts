@@ -114,6 +114,7 @@ test('words written anew stay open without a computer, and say why only as long 
   const { computer, clock } = phone
   computer.write(said('m1', 'look'))
   const chat = await phone.open()
+  chat.edits.keep('m1', { text: 'look closer' })
   computer.cutLink()
   await chat.editAndResend('m1', 'look closer')
   expect(chat.edits.get('m1')).toMatchObject({ text: 'look closer', error: '连接已断开' })

@@ -53,12 +53,14 @@ test('the queue passes over a message that is being rewritten, until that is don
 })
 
 test.each([
-  ['stopped', 'behind others', [said('m1', 'earlier', 'assistant')], true],
-  ['stopped', 'at the beginning', [], true],
-  ['refused', 'behind others', [said('m1', 'earlier', 'assistant')], false],
+  ['stopped', 'behind others', [said('m1', 'earlier', 'assistant')], true, undefined],
+  ['stopped', 'at the beginning', [], true, undefined],
+  ['stopped and left at once', 'behind others', [said('m1', 'earlier', 'assistant')], true, 0],
+  ['stopped and left soon', 'behind others', [said('m1', 'earlier', 'assistant')], true, 700],
+  ['refused', 'behind others', [said('m1', 'earlier', 'assistant')], false, undefined],
 ])(
   'what is rewritten and %s before the assistant begins comes back (%s)',
-  async (_, _where, earlier, isStopped) => {
+  async (_, _where, earlier, isStopped, leftAfterMs) => {
     const phone = new TestPhone()
     const { computer, clock } = phone
     const photo = { type: 'image', mediaType: 'image/png', dataBase64: 'YQ==' } as const
@@ -78,10 +80,39 @@ test.each([
     else run.emit({ type: 'lease-wait' }, { type: 'error', message: 'in use' }, { type: 'done' })
     computer.runId = undefined
     run.end()
+    await clock.advance(leftAfterMs ?? 8000)
+    if (leftAfterMs !== undefined) chat.close()
+    const next = leftAfterMs === undefined ? chat : await phone.open()
     await clock.advance(8000)
-    expect(chat.draft.snapshot()).toMatchObject({ text: 'book three', attachments: [{ image: photo }] })
+    expect(next.draft.snapshot()).toMatchObject({ text: 'book three', attachments: [{ image: photo }] })
+    expect([
+      next.localQueue.snapshot().entries,
+      next.pending.snapshot().items,
+      next.edits.all().size,
+    ]).toEqual([[], [], 0])
+    expect(next.notices.snapshot().run).toBe(isStopped ? undefined : 'in use')
   },
 )
+
+test('what is rewritten in one window and stopped in another is there once, with its photo', async () => {
+  const phone = new TestPhoneInUse(plain)
+  const { computer, clock } = phone
+  const photo = { type: 'image', mediaType: 'image/png', dataBase64: 'YQ==' } as const
+  const old = said('m1', 'book two')
+  computer.write({ ...old, content: [...old.content, photo] }, said('m2', 'done', 'assistant'))
+  const windows = [phone.start(), phone.start()] as const
+  const [here, there] = [await windows[0].show(), await windows[1].show()]
+  here.edits.keep('m1', { text: 'book three', state: 'sent' })
+  void here.editAndResend('m1', 'book three')
+  await clock.advance(5000)
+  expect(there.draft.snapshot().text).toBe('')
+  void there.stop()
+  await clock.advance(10_000)
+  for (const window of windows) window.leave()
+  const next = await windows[0].show()
+  expect(next.draft.snapshot()).toMatchObject({ text: 'book three', attachments: [{ image: photo }] })
+  expect(next.localQueue.snapshot().entries).toEqual([])
+})
 
 test.each([
   ['has the new words', true, ''],

@@ -16,7 +16,7 @@ export function storedForm(entry: PendingUserMessage) {
 function readPendingMessage(value: unknown): PendingUserMessage | undefined {
   const input = readStoredInput(value)
   if (!input) return undefined
-  const { state, legacy, at, reason, wasTried, runId, isStopped, after, history } = value as Record<
+  const { state, legacy, at, reason, wasTried, runId, replaces, isStopped, after, history } = value as Record<
     string,
     unknown
   >
@@ -25,6 +25,7 @@ function readPendingMessage(value: unknown): PendingUserMessage | undefined {
     ...(states.includes(state) && { state: state as PendingMessageState }),
     ...(wasTried === true && { wasTried }),
     ...(typeof runId === 'string' && { runId }),
+    ...(typeof replaces === 'string' && { replaces }),
     ...(isStopped === true && { isStopped }),
     ...(typeof after === 'string' && { after }),
     ...(typeof history === 'string' && { history }),

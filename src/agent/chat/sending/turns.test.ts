@@ -93,6 +93,7 @@ test('an edit keeps the pictures of the message, or does not begin', async () =>
   const stored = { ...image, dataBase64: '', source: '/tmp/a.png' }
   computer.write({ ...said('m1', 'look'), content: [{ type: 'text', text: 'look' }, stored] })
   const chat = await phone.open()
+  chat.edits.keep('m1', { text: 'look closer' })
   await chat.editAndResend('m1', 'look closer')
   expect(computer.runs).toEqual([])
   expect(chat.edits.get('m1')).toMatchObject({ text: 'look closer', error: '图片读取失败' })

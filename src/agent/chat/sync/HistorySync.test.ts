@@ -113,6 +113,7 @@ test('a message is written anew: what came after it goes, and comes back when th
   const { computer, clock } = phone
   computer.write(said('m1', 'one'), said('a1', 'answer', 'assistant'), said('m2', 'two'))
   const chat = await phone.open()
+  chat.edits.keep('m1', { text: 'one, better' })
   void chat.editAndResend('m1', 'one, better')
   await clock.advance(0)
   expect(shown(chat)).toEqual(['one, better'])

@@ -31,12 +31,6 @@ export interface Arrival {
   id: string
 }
 
-/** A message of which this phone wants to know what became of it. */
-export interface SoughtMessage extends PendingUserMessage {
-  /** The earlier message that it was to take the place of. */
-  replaces?: string
-}
-
 interface HostHistoryParts {
   binding: ConversationBinding
   transcript: TranscriptStore
@@ -92,7 +86,7 @@ export class HostHistory {
   }
 
   /** Where the computer has a message of this phone; false when it surely never came, nothing when nobody can tell. */
-  async holds(sought: SoughtMessage): Promise<Arrival | false | undefined> {
+  async holds(sought: PendingUserMessage): Promise<Arrival | false | undefined> {
     try {
       return await this.#find(sought)
     } catch {
@@ -101,7 +95,7 @@ export class HostHistory {
   }
 
   /** Looks in the order in which messages move, so that none slips by. */
-  async #find(sought: SoughtMessage): Promise<Arrival | false | undefined> {
+  async #find(sought: PendingUserMessage): Promise<Arrival | false | undefined> {
     const { ctl, host, id: sessionId, world, worldParams } = this.parts.binding
     const { id, runId, state, legacy } = sought
     const delivery = await unlessTooOld(ctl.deliveryStatus(sessionId, id, worldParams.world, host))
@@ -121,7 +115,7 @@ export class HostHistory {
   }
 
   /** Whether the history shows the message, as it was last read. */
-  isRecorded(sought: SoughtMessage) {
+  isRecorded(sought: PendingUserMessage) {
     const { window } = this.parts.transcript
     if (!sought.replaces) return this.sent.findIn(window.messages, sought) !== undefined
     const isOldGone = !window.messages.some(({ id }) => id === sought.replaces)
@@ -147,7 +141,7 @@ export class HostHistory {
   }
 
   /** The message's id in the history, which is read back to where the message must stand. */
-  async #findStored(sought: SoughtMessage) {
+  async #findStored(sought: PendingUserMessage) {
     const { binding, transcript } = this.parts
     const { after, replaces, at = 0 } = sought
     const isBefore = ({ id, createdAt = at }: SessionMessage) =>

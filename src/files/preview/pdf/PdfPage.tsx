@@ -6,6 +6,7 @@ import type { NearViewport } from '../document/NearViewport.ts'
 import { PreviewError } from '../PreviewError.ts'
 import type { OpenPdf } from './openPdf.ts'
 import { PagePainter } from './PagePainter.ts'
+import { PageWords } from './PageWords.tsx'
 import styles from './pdf.module.css'
 
 export interface PdfPageProps {
@@ -27,6 +28,7 @@ export function PdfPage({ pdf, number, label, width, zoom, usualRatio, sight }: 
   const painter = useRef<PagePainter>(undefined)
   const [isNear, setIsNear] = useState(number === 1)
   const [ratio, setRatio] = useState(usualRatio)
+  const [isDrawn, setIsDrawn] = useState(false)
   const [failure, setFailure] = useState('')
   const [attempt, setAttempt] = useState(0)
 
@@ -38,6 +40,7 @@ export function PdfPage({ pdf, number, label, width, zoom, usualRatio, sight }: 
       (ratio) => {
         if (!ratio) return
         setRatio(ratio)
+        setIsDrawn(true)
         setFailure('')
       },
       (error: unknown) => setFailure(error instanceof PreviewError ? error.message : '预览失败'),
@@ -67,6 +70,7 @@ export function PdfPage({ pdf, number, label, width, zoom, usualRatio, sight }: 
           </Button>
         </div>
       )}
+      {isNear && isDrawn && <PageWords pdf={pdf} number={number} />}
       <span className={styles.number} aria-hidden="true">
         {number}
       </span>

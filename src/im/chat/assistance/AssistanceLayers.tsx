@@ -1,10 +1,10 @@
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import type { RemoteAssistanceSession } from '#remote/assist/assistanceRecord.ts'
 import { RemoteAssistCreateSheet } from '#remote/assist/view/RemoteAssistCreateSheet.tsx'
 import { RemoteAssistSessionSheet } from '#remote/assist/view/RemoteAssistSessionSheet.tsx'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
 import { systemCardOf } from '#shared/im/messageBodies.ts'
 import { useIm } from '../../Im.ts'
-import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
 import { directPeer } from '../chatKind.ts'
 import type { LayerProps } from '../layers/ChatLayersHost.tsx'
@@ -14,7 +14,8 @@ export function AskAssistanceLayer({ onClose }: LayerProps<'askAssistance'>) {
   const { ctl, messaging } = useIm()
   const visit = useVisit()
   const conv = useConv()
-  const row = useConversation()
+  const peer = directPeer(conv, useConversation())
+  const { distinctNameOf } = useContactNameResolver(ctl)
   const created = (session: RemoteAssistanceSession) => {
     // The relay has begun the chat with it.
     if (newChatPeer(conv) === undefined) void messaging.chats.refreshConversations()
@@ -36,8 +37,8 @@ export function AskAssistanceLayer({ onClose }: LayerProps<'askAssistance'>) {
   return (
     <RemoteAssistCreateSheet
       ctl={ctl}
-      peer={directPeer(conv, row)}
-      peerName={useChatTitle(conv, row)}
+      peer={peer}
+      peerName={distinctNameOf(peer)}
       latestId={latestId}
       onClose={onClose}
       onCreated={created}

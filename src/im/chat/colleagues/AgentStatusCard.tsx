@@ -2,10 +2,12 @@ import { Fragment, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { AgentAskPrompt, Decision } from '#attention/answer/AgentAskPrompt.tsx'
 import type { AgentAnswer } from '#attention/answer/agentAnswer.ts'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
+import { toldRequests } from '#attention/inbox/tellRequests.ts'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { formatAgo, formatShortDuration } from '#shared/im/chatTimes.ts'
+import { announce } from '#ui/announce.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
@@ -56,13 +58,15 @@ export function AgentStatusCard({ fetchedAt, me, nameOf, onAnswer, onApproval, o
   const isOwner = ownerUsername !== '' && sameAccount(ownerUsername, me)
   const mayApprove = status === 'awaiting' && (canApprove ?? isOwner)
   const text = nowText(task, tr)
+  const notes = waitingNotes(task, nameOf(task.requester ?? ''), tr)
+  useTold(mayApprove && onApproval ? taskId : undefined, `${task.name} · ${notes[0]}`)
   return (
     <div className={styles.card}>
       <div className={styles.top}>
         <StateLine task={task} fetchedAt={fetchedAt} now={now} />
         {isLive && canCancel && taskId && onCancel && <StopButton onStop={() => onCancel(taskId)} />}
       </div>
-      {waitingNotes(task, nameOf(task.requester ?? ''), tr).map((note) => (
+      {notes.map((note) => (
         <p key={note}>{note}</p>
       ))}
       {mayApprove && taskId && onApproval && <Approval onDecide={(allow) => onApproval(taskId, allow)} />}
@@ -84,6 +88,17 @@ export function AgentStatusCard({ fetchedAt, me, nameOf, onAnswer, onApproval, o
   )
 }
 
+/** Whoever doesn't see the card hears once what it waits for them to say. */
+function useTold(id: string | undefined, words: string) {
+  useEffect(() => {
+    if (!id || toldRequests.has(id)) return
+    toldRequests.add(id)
+    announce(words)
+  }, [id])
+}
+
+const askTitle = (kind: string) => (kind === 'permission' ? '等待权限确认' : '她想确认一下')
+
 interface QuestionsProps extends Pick<Props, 'me' | 'nameOf' | 'onAnswer' | 'task'> {
   taskId: string
 }
@@ -93,9 +108,14 @@ function Questions({ me, nameOf, onAnswer, task, taskId }: QuestionsProps) {
   const tr = useTr()
   const { drafts } = useStore(answerDrafts)
   const ask = isActivityFinished(task.status) ? undefined : task.pendingAsk
+  const isMine = Boolean(ask?.canAnswer && onAnswer)
+  useTold(
+    isMine ? ask?.questionId : undefined,
+    `${task.name} · ${tr(askTitle(ask?.kind ?? ''))} · ${ask?.question}`,
+  )
   return [...lateAnswers(task, drafts, me), ...(ask ? [ask.questionId] : [])].map((questionId) => {
     const open = ask?.questionId === questionId ? ask : undefined
-    const title = !open ? '已处理' : open.kind === 'permission' ? '等待权限确认' : '她想确认一下'
+    const title = open ? askTitle(open.kind) : '已处理'
     return (
       <Fragment key={questionId}>
         <p className={styles.asking}>

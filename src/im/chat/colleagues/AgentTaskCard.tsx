@@ -43,7 +43,7 @@ export function AgentTaskCard({ task }: { task: AgentTaskStatus }) {
 /** The card with all that the user can do about the task. */
 export function ActingTaskCard({ task }: { task: AgentTaskStatus }) {
   const { ctl, messaging } = useIm()
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { distinctNameOf } = useContactNameResolver(ctl)
   const tasks = messaging.tasks.of(useConv())
   const fetchedAt = useStore(tasks, ({ fetchedAt }) => fetchedAt)
   return (
@@ -51,7 +51,7 @@ export function ActingTaskCard({ task }: { task: AgentTaskStatus }) {
       task={task}
       fetchedAt={fetchedAt}
       me={messaging.signIn.me}
-      nameOf={displayNameOf}
+      nameOf={distinctNameOf}
       onApproval={async (taskId, allow) => {
         if (!allow || (await ensureAiConsent())) await tasks.approve(taskId, allow)
       }}

@@ -15,10 +15,16 @@ import { useStore } from '#ui/useStore.ts'
 import { BotModelSheet } from '../../bots/BotModelSheet.tsx'
 import { botEngineLabel, botModelLabel, isBotOnline } from '../../bots/botTexts.ts'
 import type { BotRuntime } from '../../data/live/BotRuntimes.ts'
-import { type AgentGroupCard, type CardIntro, memberRowKey } from '../../data/live/cards/agentGroupCard.ts'
+import {
+  type AgentGroupCard,
+  type CardIntro,
+  type CardMember,
+  memberRowKey,
+} from '../../data/live/cards/agentGroupCard.ts'
 import type { ColleagueCard } from '../../data/live/cards/ColleagueCards.ts'
 import { useIm } from '../../Im.ts'
 import { useConv } from '../ChatContext.ts'
+import { useAgentDistinction } from '../group/useAgentNotes.ts'
 import type { LayerProps } from '../layers/ChatLayersHost.tsx'
 import styles from './ColleagueGroupSheet.module.css'
 import { ColleagueSettings, Waiting } from './ColleagueSettings.tsx'
@@ -194,7 +200,13 @@ function Members({ isBot, members, store }: MembersProps) {
   const tr = useTr()
   const { ctl } = useIm()
   const { displayNameOf, distinctNameOf } = useContactNameResolver(ctl)
+  const agentDistinctionOf = useAgentDistinction()
   const granting = useOver<string>()
+  const nameOf = ({ agent, colleagueId, username }: CardMember) => {
+    if (!agent) return distinctNameOf(username)
+    const distinction = agentDistinctionOf(colleagueId)
+    return username + (distinction && ` (${distinction})`)
+  }
   return (
     <>
       <MentionRoster
@@ -213,7 +225,7 @@ function Members({ isBot, members, store }: MembersProps) {
           return (
             member && (
               <MentionGrantDialog
-                name={member.agent ? member.username : distinctNameOf(member.username)}
+                name={nameOf(member)}
                 policy={member.policy}
                 quota={member.quota}
                 onChange={(grant) => void store.setMemberGrant(key, grant)}

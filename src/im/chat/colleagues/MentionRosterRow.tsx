@@ -8,6 +8,7 @@ import type { CardMember } from '../../data/live/cards/agentGroupCard.ts'
 import { mentionGrantLabel } from '../../data/live/cards/mentionGrants.ts'
 import { useIm } from '../../Im.ts'
 import { AgentBadge } from '../AgentBadge.tsx'
+import { useAgentDistinction } from '../group/useAgentNotes.ts'
 import styles from './ColleagueGroupSheet.module.css'
 
 const faceSize = 32
@@ -17,6 +18,7 @@ export function MentionRosterRow({ member, onOpen }: { member: CardMember; onOpe
   const tr = useTr()
   const { ctl } = useIm()
   const { displayNameOf, distinctionOf } = useContactNameResolver(ctl)
+  const agentDistinctionOf = useAgentDistinction()
   const { agent, colleagueId, kind, username } = member
   const avatar = useColleagueAvatar(agent ? colleagueId : undefined)
   const name = agent ? username : displayNameOf(username)
@@ -43,7 +45,7 @@ export function MentionRosterRow({ member, onOpen }: { member: CardMember; onOpe
           {agent ? <AgentBadge /> : mark && <Tag tone="bare">{tr(mark)}</Tag>}
         </span>
       }
-      note={!agent && distinctionOf(username)}
+      note={agent ? agentDistinctionOf(colleagueId) : distinctionOf(username)}
       value={mentionGrantLabel(member, tr)}
       onClick={onOpen}
     />

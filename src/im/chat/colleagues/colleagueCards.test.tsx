@@ -4,12 +4,15 @@ import { render } from 'vitest-browser-react'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import { prepareEnglish, setLocale } from '#i18n/locale.ts'
 import { agreeToAi } from '#shared/account/testAiConsent.ts'
+import { announce } from '#ui/announce.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { readAgentTask } from '../../data/live/tasks/agentTask.ts'
 import { BusyLine } from './AgentBusyStrip.tsx'
 import { AgentStatusCard } from './AgentStatusCard.tsx'
 import { MentionGrantDialog } from './MentionGrantDialog.tsx'
 import { MentionRoster } from './MentionRoster.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 agreeToAi()
 
@@ -117,6 +120,29 @@ test('stopping takes a second press, which is not taken for granted for long', a
   await button('停止这一单').click()
   await button('确认停止').click()
   expect(onCancel).toHaveBeenCalledExactlyOnceWith('t1')
+})
+
+test.each([
+  [
+    'a question',
+    { pendingAsk: { question: '哪家店？', canAnswer: true, questionId: 'told' } },
+    ['小满 · 她想确认一下 · 哪家店？'],
+  ],
+  [
+    'a task to be allowed',
+    { taskId: 'to allow', status: 'awaiting', requester: 'yuan', canApprove: true },
+    ['小满 · 阿远 想请她帮忙,等主人同意'],
+  ],
+  [
+    'no question to somebody else',
+    { pendingAsk: { question: '哪家店？', waitingOn: 'yuan', questionId: 'theirs' } },
+    undefined,
+  ],
+])('whoever doesn’t see the card hears of %s, once', async (_, fields, told) => {
+  vi.mocked(announce).mockClear()
+  await card(fields)
+  await card(fields)
+  expect(vi.mocked(announce).mock.calls).toEqual(told ? [told] : [])
 })
 
 test('several choices go out in the order in which they were made; a failure keeps them', async () => {

@@ -10,7 +10,8 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { ChatDetailPage } from '#ui/panes/ChatDetailPage.tsx'
 import { useIm } from '../../Im.ts'
-import { useConv } from '../ChatContext.ts'
+import { useChatTitle } from '../../useChatTitle.ts'
+import { useConv, useConversation } from '../ChatContext.ts'
 import type { ChatPageProps } from '../layers/ChatPages.tsx'
 import styles from './group.module.css'
 
@@ -43,6 +44,7 @@ export function GroupCloudPage({ onBack }: ChatPageProps<'cloud'>) {
   const tr = useTr()
   const { ctl } = useIm()
   const conv = useConv()
+  const group = useChatTitle(conv, useConversation())
   const [part, setPart] = useState<PartName>('tables')
   const [actions, setActions] = useState<CloudScreenActions | null>(null)
   const choice = useRef<HTMLDivElement>(null)
@@ -56,6 +58,7 @@ export function GroupCloudPage({ onBack }: ChatPageProps<'cloud'>) {
   const head = (
     <PageHeader
       title={title}
+      note={group}
       onBack={onBack}
       actions={
         <>

@@ -5,7 +5,6 @@ import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { AgentAvatar } from '#people/faces/colleagues/AgentAvatar.tsx'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
-import { colleagueNotes } from '#people/roster/colleagueNotes.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import { ListHead, PersonRow } from '#people/rows/PersonRow.tsx'
 import { sameAccount } from '#shared/account/names.ts'
@@ -26,6 +25,7 @@ import { useOpenPerson } from '../page/useOpenPerson.ts'
 import { mention } from '../rows/appendToDraft.ts'
 import { roleLabels, useIsBot } from './GroupMemberGrid.tsx'
 import styles from './group.module.css'
+import { useAgentNotes } from './useAgentNotes.ts'
 import { useGroup } from './useGroup.ts'
 
 /** Everybody in the group, with what its user may do about them. */
@@ -42,7 +42,7 @@ export function GroupMemberList({ onBack }: ChatPageProps<'members'>) {
     [username, displayNameOf(username)].some((name) => name.toLowerCase().includes(query)),
   )
   const found = agents.filter(({ name }) => name.toLowerCase().includes(query))
-  const noteOf = colleagueNotes(agents, ({ owner }) => displayNameOf(owner))
+  const noteOf = useAgentNotes()
   const { count, end } = useGrowingCount(query)
   return (
     <ChatSubpage title={`${tr('群成员')} · ${members.length + agents.length}`} onBack={onBack}>

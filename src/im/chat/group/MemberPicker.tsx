@@ -15,6 +15,7 @@ import { useIm } from '../../Im.ts'
 import { useConv, useVisit } from '../ChatContext.ts'
 import type { ChatPageProps } from '../layers/ChatPages.tsx'
 import { memberPickerSections } from './memberSections.tsx'
+import { useAgentNotes } from './useAgentNotes.ts'
 import { useGroup } from './useGroup.ts'
 
 /** Chooses people, bots and AI colleagues to add to the group, or to remove from it. */
@@ -28,6 +29,7 @@ export function MemberPicker({ page, onBack }: ChatPageProps<'memberPicker'>) {
   const { groups } = messaging
   const { rows: colleagues, reload } = useColleagues(ctl)
   const colleagueNote = useColleagueNotes(ctl)
+  const agentNote = useAgentNotes()
   const directory = useOrgDirectory(ctl)
   const contacts = useContacts(ctl)
   const names = useContactNameResolver(ctl)
@@ -50,6 +52,7 @@ export function MemberPicker({ page, onBack }: ChatPageProps<'memberPicker'>) {
     orgs: directory.orgs,
     colleagues,
     colleagueNote,
+    agentNote,
     isUnderWay: (key: string) => groups.additions.isUnderWay(conv, key),
   }
   const sections = memberPickerSections(mode, sources)

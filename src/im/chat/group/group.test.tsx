@@ -347,6 +347,15 @@ test('a reminder for one of two AI colleagues of a name tells whose it is', asyn
   await expect.element(page.getByRole('checkbox', { name: 'Mia (lin) · AI同事' })).toBeChecked()
 })
 
+test('two AI colleagues of a name that are both the user’s are told apart by their computers', async () => {
+  const agents = ['mac', 'pc'].map((host) => ({ ...mia, colleagueId: `mia-${host}` }))
+  const colleagues = agents.map(({ colleagueId: id, name }) => ({ id, name, hostId: id.slice(4) }))
+  const replies = { 'GET /app/colleagues': { colleagues } }
+  const { page, pages } = await openGroup(groupWith('member', { agents }), replies)
+  pages.open({ kind: 'memberPicker', mode: 'remove' })
+  for (const note of ['demo · mac', 'demo · pc']) await expect.element(page.getByText(note)).toBeVisible()
+})
+
 test('whoever has left since a reminder was meant for them is named and can be unticked', async () => {
   const add = vi.fn(() => ({ todos: [] }))
   const { layers, messaging, page } = await openGroup(groupWith('member'), { 'POST /app/im/todos': add })

@@ -5,13 +5,12 @@ import { ImAvatar } from '#people/faces/ImAvatar.tsx'
 import { directoryIndex } from '#people/organisations/directoryIndex.ts'
 import type { MemberPickSection } from '#people/picker/GroupMemberPickerPage.tsx'
 import type { AiColleague } from '#people/roster/colleague.ts'
-import { colleagueNotes } from '#people/roster/colleagueNotes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { normalizeAccount, sameAccount } from '#shared/account/names.ts'
 import { isBotContact, memberCandidates } from '#shared/im/contacts.ts'
 import type { OrgEntry } from '#shared/office/orgDirectory.ts'
 import type { Translate } from '#shared/text/translate.ts'
-import { groupRoleOf, type ImGroupInfo } from '../../data/groups/groupRecord.ts'
+import { type GroupAgent, groupRoleOf, type ImGroupInfo } from '../../data/groups/groupRecord.ts'
 
 const faceSize = 40
 
@@ -26,6 +25,8 @@ interface MemberSources {
   colleagues: readonly AiColleague[]
   /** What stands below the name of one of the user's own colleagues. */
   colleagueNote: (colleague: AiColleague) => string
+  /** The same for those who are in the group. */
+  agentNote: (agent: GroupAgent) => string
   /** Somebody is being added just now. */
   isUnderWay: (key: string) => boolean
 }
@@ -92,11 +93,11 @@ function sectionsToAdd(sources: MemberSources): MemberPickSection[] {
 }
 
 /** Whom the user can remove from the group. */
-function sectionsToRemove({ contacts, ctl, info, me, names, orgs, tr }: MemberSources): MemberPickSection[] {
+function sectionsToRemove(sources: MemberSources): MemberPickSection[] {
+  const { agentNote, contacts, ctl, info, me, names, orgs, tr } = sources
   const role = groupRoleOf(info, me)
   const myBots = new Set(contacts.bots.map(({ name }) => normalizeAccount(name)))
   const { identities } = directoryIndex(orgs)
-  const agentNote = colleagueNotes(info.agents, ({ owner }) => names.displayNameOf(owner))
   const mayGo = (member: ImGroupInfo['members'][number]) =>
     !sameAccount(member.username, me) && (role === 'owner' || (role === 'admin' && member.role === 'member'))
   return [

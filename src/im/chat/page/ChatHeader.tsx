@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
+import { useColleagueDistinction } from '#people/roster/useColleagueNotes.ts'
 import { partnerIdOf } from '#shared/im/agentIds.ts'
 import { groupOrgName } from '#shared/im/groups.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -29,10 +30,12 @@ export function ChatHeader({ closes, onBack }: { closes: boolean; onBack: () => 
   const { orgs } = useOrgDirectory(ctl)
   const { model } = useAgentLook(partnerIdOf(row))
   const peer = directPeer(conv, row)
+  const colleague = useColleagueDistinction(ctl)(row?.colleagueId)
+  const note = [colleague, model].filter(Boolean).join(' · ')
   return (
     <PageHeader
       title={<ChatTitle />}
-      note={model || groupOrgName(row?.orgId, orgs) || (peer && distinctionOf(peer))}
+      note={note || groupOrgName(row?.orgId, orgs) || (peer && distinctionOf(peer))}
       closes={closes}
       onBack={onBack}
       actions={<ChatActions />}

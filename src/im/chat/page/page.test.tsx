@@ -283,6 +283,8 @@ test('a hit leads to its message, with nothing left over the thread', async () =
   const { visit } = places
   await vi.waitFor(() => expect(visit!.snapshot().highlighted).toBe(3))
   expect(visit!.layers.snapshot().open).toEqual([])
+  // Whoever has the screen read out goes on from there.
+  await vi.waitFor(() => expect(document.activeElement).toHaveTextContent(/^第 3 条$/))
 })
 
 test('what was searched for is looked for again when somebody returns to the app', async () => {

@@ -2,12 +2,15 @@ import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
+import { isEditableElement } from '#ui/editable.ts'
+import { hasTouchKeyboard } from '#ui/keyboard/touchKeyboard.ts'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { PaneActiveContext } from '#ui/layers/back.ts'
 import { isPageCovered, openLayers } from '#ui/layers/openLayers.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useThread, useVisit } from '../ChatContext.ts'
+import type { ChatVisit } from '../ChatVisit.ts'
 import { AgentTaskCards, EarlierTasksButton } from '../colleagues/AgentTaskCard.tsx'
 import { useGroupWork } from '../colleagues/useGroupWork.ts'
 import { openStacksOf } from '../rows/OpenStacks.ts'
@@ -93,7 +96,9 @@ function Messages() {
   }, [isKnown, isOpening, visit])
   useLayoutEffect(() => {
     const { highlighted } = visit.snapshot()
-    if (jumps && highlighted) visit.position.showRow(highlighted)
+    if (!jumps || !highlighted) return
+    visit.position.showRow(highlighted)
+    focusFound(visit, highlighted)
   }, [jumps, visit])
   return (
     <>
@@ -111,6 +116,16 @@ function Messages() {
       {isInPast ? <NewerMessages /> : <AgentTaskCards tasks={work.bottom} />}
     </>
   )
+}
+
+/** Whoever doesn't see where the thread has gone is led there too, but from no other field, nor from a keyboard on the screen. */
+function focusFound({ field, scroller }: ChatVisit, seq: number) {
+  const { activeElement } = document
+  const isWriting = activeElement === field.current && !hasTouchKeyboard()
+  if (activeElement && isEditableElement(activeElement) && !isWriting) return
+  scroller.current
+    ?.querySelector<HTMLElement>(`[data-seq="${seq}"] [data-bubble]`)
+    ?.focus({ preventScroll: true })
 }
 
 /** What the reader has in sight counts as read. */

@@ -4,7 +4,7 @@ import { useHosts, useHostsState } from '#hosts/list/useHosts.ts'
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver, useContacts, usePersonMarks } from '#people/contacts/useContacts.ts'
 import { knownColleagues } from '#people/roster/Roster.ts'
-import { useColleagueNotes } from '#people/roster/useColleagueNotes.ts'
+import { useColleagueDistinction } from '#people/roster/useColleagueNotes.ts'
 import { useColleagues } from '#people/roster/useColleagues.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
 import { repeated } from '#shared/text/repeated.ts'
@@ -41,7 +41,7 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const { working } = useStore(messaging.privateRuns.live)
   const current = useStore(messaging.openChat, ({ conv }) => conv)
   const colleagues = knownColleagues(useColleagues(ctl))
-  const colleagueNote = useColleagueNotes(ctl)
+  const colleagueDistinctionOf = useColleagueDistinction(ctl)
   const clouds = useCloudAssistants(ctl)
   const hosts = useHosts(ctl)
   const areHostsKnown = useHostsState(ctl) === 'settled'
@@ -69,12 +69,10 @@ export function ChatList({ scroller }: { scroller: RefObject<HTMLElement | null>
   const namesakes = repeated(
     entries.flatMap(({ kind, peer }) => (kind === 'direct' ? displayNameOf(peer) : [])),
   )
-  const agentNamesakes = repeated((colleagues ?? []).map(({ name }) => name))
-  const positionOf = ({ colleagueId, kind, peer }: ImConversation) => {
-    if (kind === 'direct') return namesakes.has(displayNameOf(peer)) && subtitleOf(peer)
-    const colleague = colleagues?.find(({ id }) => id === colleagueId)
-    return colleague && agentNamesakes.has(colleague.name) && colleagueNote(colleague)
-  }
+  const positionOf = ({ colleagueId, kind, peer }: ImConversation) =>
+    kind === 'direct'
+      ? namesakes.has(displayNameOf(peer)) && subtitleOf(peer)
+      : colleagueDistinctionOf(colleagueId)
   const from = Math.max(0, Math.floor(top / rowHeight))
   const to = Math.max(from, Math.ceil(bottom / rowHeight))
   const isSeen = (at: number) => (at + 1) * rowHeight > seen.top && at * rowHeight < seen.bottom

@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
+import { useColleagueDistinction } from '#people/roster/useColleagueNotes.ts'
 import { type ImConversation, isFileTransferChat } from '#shared/im/conversations.ts'
 import { groupOrgName } from '#shared/im/groups.ts'
 import type { Point } from '#ui/kit/Menu.tsx'
@@ -26,7 +27,11 @@ export function ConversationActionSheet({ row: held, title, at, close }: Props) 
   const row = useStore(messaging.chats, () => messaging.chats.find(held.id)) ?? held
   const { distinctionOf } = useContactNameResolver(ctl)
   const { orgs } = useOrgDirectory(ctl)
-  const distinction = row.kind === 'direct' ? distinctionOf(row.peer) : groupOrgName(row.orgId, orgs)
+  const colleagueDistinctionOf = useColleagueDistinction(ctl)
+  const distinction =
+    row.kind === 'direct'
+      ? distinctionOf(row.peer)
+      : groupOrgName(row.orgId, orgs) || colleagueDistinctionOf(row.colleagueId)
   const clear = async () => {
     const isMeant = await confirmDialog({
       title: `${tr('清空聊天记录')}？`,

@@ -1,7 +1,6 @@
 import { useId, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { ImAvatar } from '#people/faces/ImAvatar.tsx'
-import { oaMemberName } from '#shared/office/members.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -13,7 +12,7 @@ import { useStore } from '#ui/useStore.ts'
 import type { OfficeViewProps } from '../../OfficeView.ts'
 import { actOnApproval, type LostActions } from '../actOnApproval.ts'
 import { isPending, type OaApproval } from '../approval.ts'
-import { approvalStatusLabel, oaPersonName, oaPersonWithAccount } from '../approvalTexts.ts'
+import { approvalStatusLabel, namesAmong, oaPersonName } from '../approvalTexts.ts'
 import { ApprovalDetail } from '../detail/ApprovalDetail.tsx'
 import type { OpenApproval } from '../detail/OpenApproval.ts'
 import styles from './ApprovalCard.module.css'
@@ -26,6 +25,7 @@ interface Props extends Pick<OfficeViewProps, 'organisation' | 'say'> {
   canApprove: boolean
   whileShown: () => AbortSignal
   onToggle: () => void
+  onFold: () => void
   openApproval: (id: string) => void
   refile: (approval: OaApproval) => void
 }
@@ -45,7 +45,6 @@ export function ApprovalCard(props: Props) {
   const { createdAt, initiator, sn, status, typeName } = approval
   const name = oaPersonName(initiator)
   const members = useStore(organisation, (view) => view.members)
-  const isNamesake = members.filter((member) => oaMemberName(member) === name).length > 1
   const [isApproving, setIsApproving] = useState(false)
   // Somebody who is led elsewhere after their yes would never hear that it wasn't sent any more.
   useBusyQuestion(
@@ -96,7 +95,7 @@ export function ApprovalCard(props: Props) {
                 <Tag>{approvalStatusLabel(status, tr)}</Tag>
               </span>
               <span className={styles.who}>
-                {isNamesake ? oaPersonWithAccount(initiator) : name} · {clock(createdAt)}
+                {namesAmong(members)(initiator)} · {clock(createdAt)}
               </span>
               <span className={styles.number}>{sn}</span>
             </span>
@@ -125,6 +124,7 @@ export function ApprovalCard(props: Props) {
             opened={opened}
             whileShown={whileShown}
             openApproval={openApproval}
+            onHandedOn={props.onFold}
             refile={refile}
             onGrown={() => card.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })}
           />

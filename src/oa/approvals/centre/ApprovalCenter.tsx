@@ -186,6 +186,7 @@ export function ApprovalCenter({ organisation, target, say, onBack, onSwitchOrg,
                 onToggle={() =>
                   guard(() => (opened?.id === approval.id ? inbox.fold() : inbox.open(approval)))
                 }
+                onFold={inbox.fold}
                 openApproval={(id) => void openById(id)}
                 refile={(record) => guard(() => refile(record))}
               />

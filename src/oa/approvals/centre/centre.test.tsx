@@ -147,6 +147,29 @@ test('an approval that comes in takes no tap that was meant for the one it pushe
   await expect.poll(() => seen).toContain('true')
 })
 
+test('whoever hands an approval on sees who has it by now, and no trouble if that is none of their business', async () => {
+  const members = ['w1', 'w2'].map((username) => ({ username, realName: '王伟' }))
+  const waiting = { stepNo: 1, status: 'pending', approver: members[0] }
+  const shared = { ...approval, steps: [...approval.steps, waiting] }
+  const page = await open({
+    'GET /app/oa/orgs/o1': { members, departments: [], myRole: 'member' },
+    'GET /app/oa/approvals/a1': shared,
+    'POST /app/oa/approvals/a1/reassign': () => {
+      page.office.replies['GET /app/oa/approvals/a1'] = 404
+      page.office.replies['GET /app/oa/approvals'] = { approvals: [], more: false }
+      return {}
+    },
+  })
+  await page.getByRole('button', { name: /报销.*林夏/ }).click()
+  await expect.element(page.getByText(/王伟 \(w1\)/)).toBeVisible()
+  await page.getByRole('button', { name: '更多', exact: true }).click()
+  for (const name of ['转交', /^选择审批人/, /w2/, '完成', '确认'])
+    await page.getByRole('button', { name, exact: true }).click()
+  await expect.poll(() => page.say.mock.calls).toEqual([['已转交']])
+  await expect.element(page.getByText('暂时没有要你审批的单子')).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
 test('a lost approval isn’t taken for the one at a later step', async () => {
   const path = '/app/oa/approvals/a1'
   const mine = (stepNo: number, status: string) => ({ stepNo, status, approver: { username: 'me' } })

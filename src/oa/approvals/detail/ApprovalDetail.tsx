@@ -25,6 +25,8 @@ interface Props extends Pick<OfficeViewProps, 'organisation' | 'say'> {
   opened: OpenApproval
   whileShown: () => AbortSignal
   openApproval: (id: string) => void
+  /** The user has given it to somebody else, and may not see it any more. */
+  onHandedOn: () => void
   refile: (approval: OaApproval) => void
   /** It takes up more room: at first, and once all of it is there. */
   onGrown: () => void
@@ -65,6 +67,7 @@ export function ApprovalDetail(props: Props) {
     const done = outcome?.ok && doneText(action)
     // Over another approval it would seem to be about that one.
     if (done && !wanted.aborted) say(tr(done))
+    if (done && action.kind === 'reassign' && opened.snapshot().error) props.onHandedOn()
     return outcome?.error
   }
   const act = async (action: OaApprovalAction) => {
@@ -113,7 +116,7 @@ export function ApprovalDetail(props: Props) {
       </dl>
       <ApprovalLinks approval={approval} disabled={isLocked} openApproval={openApproval} />
       <section className={styles.part}>
-        <ApprovalFlowTimeline detail={approval} />
+        <ApprovalFlowTimeline detail={approval} members={office.members} />
       </section>
       <section className={styles.part}>
         <ApprovalComments

@@ -1,8 +1,9 @@
 import { useLocale, useTr } from '#i18n/locale.ts'
+import type { OaMember } from '#shared/office/members.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { ApprovalStepEntry, OaApproval } from '../approval.ts'
-import { approvalStatusLabel, approvalTimeText, oaPersonName } from '../approvalTexts.ts'
+import { approvalStatusLabel, approvalTimeText, namesAmong } from '../approvalTexts.ts'
 import styles from './ApprovalFlowTimeline.module.css'
 import { approvalNodes, type FlowMark, isUndivided } from './approvalNodes.ts'
 
@@ -10,9 +11,16 @@ const icons = { done: 'check', now: 'clock', refused: 'close' } as const satisfi
   Record<FlowMark, string>
 >
 
+interface Props {
+  detail: OaApproval
+  members: readonly OaMember[]
+}
+
 /** Who has decided, who is to decide now and who comes after. */
-export function ApprovalFlowTimeline({ detail }: { detail: OaApproval }) {
+export function ApprovalFlowTimeline({ detail, members }: Props) {
   const tr = useTr()
+  const called = namesAmong(members)
+  const nameOf = ({ approver }: ApprovalStepEntry) => called(approver) + (approver.agent ? ' AI' : '')
   const nodes = approvalNodes(detail)
   return (
     <>
@@ -40,14 +48,12 @@ export function ApprovalFlowTimeline({ detail }: { detail: OaApproval }) {
       </ol>
       {detail.cc.length > 0 && (
         <p className={styles.copied}>
-          {tr('抄送')}: {detail.cc.map(oaPersonName).join('、')}
+          {tr('抄送')}: {detail.cc.map(called).join('、')}
         </p>
       )}
     </>
   )
 }
-
-const nameOf = ({ approver }: ApprovalStepEntry) => oaPersonName(approver) + (approver.agent ? ' AI' : '')
 
 function stateText(detail: OaApproval, { status, stepNo }: ApprovalStepEntry, tr: Translate) {
   if (status !== 'pending') return approvalStatusLabel(status, tr)

@@ -107,6 +107,7 @@ function Flow({ form, organisation }: PartProps) {
   const tr = useTr()
   const { type } = form
   const members = useStore(organisation, (view) => view.members)
+  const others = members.filter(({ username }) => !sameAccount(username, organisation.signIn.me))
   const approvers = useStore(form, (view) => view.approvers)
   const isSubmitting = useStore(form, (view) => view.isSubmitting)
   const copied = type.flow.cc.map(({ realName, username }) => realName || username).join('、')
@@ -121,7 +122,8 @@ function Flow({ form, organisation }: PartProps) {
     <>
       <OaMemberPicker
         title={tr('审批人(按顺序点选)')}
-        members={members.filter(({ username }) => !sameAccount(username, organisation.signIn.me))}
+        // Whoever has founded a firm and works there alone couldn't file anything.
+        members={others.length > 0 ? others : members}
         value={approvers}
         onChange={form.setApprovers}
         limit={10}

@@ -175,16 +175,18 @@ test('approvals to link stay in sight while those after them are asked for again
   await expect.element(row).toBeVisible()
 })
 
-test('whoever files a claim isn’t offered as the one who decides about it', async () => {
-  const members = ['Me', 'zhou'].map((username) => ({ username }))
+test.each([
+  ['nobody is offered who files the claim', ['Me', 'zhou'], ['zhou']],
+  ['whoever works there alone decides themselves', ['Me'], ['Me']],
+])('to decide about it %s', async (_, people, offered) => {
+  const members = people.map((username) => ({ username }))
   const page = await open({
     [types]: { types: [{ ...type, flow: { steps: [], cc: [] } }] },
     'GET /app/oa/orgs/o1': { members, departments: [] },
   })
   await page.getByRole('button', { name: /^审批人/ }).click()
-  const sheet = page.getByRole('dialog')
-  await expect.element(sheet.getByRole('button', { name: 'zhou' })).toBeVisible()
-  await expect.element(sheet.getByRole('button', { name: 'Me' })).not.toBeInTheDocument()
+  const choices = page.getByRole('dialog').getByRole('button', { name: /^(?:Me|zhou)$/ })
+  await expect.poll(() => choices.elements().map((element) => element.textContent)).toEqual(offered)
 })
 
 test('a form can be filed again as soon as the relay answers again', async () => {

@@ -8,6 +8,8 @@ import { Sheet } from '#ui/sheets/Sheet.tsx'
 
 interface Props {
   title: string
+  /** Whom or what it is about. */
+  subtitle?: string
   label: string
   placeholder?: string
   hint?: string
@@ -42,6 +44,7 @@ export function EntrySheet(props: Props) {
   return (
     <Sheet
       title={title}
+      subtitle={props.subtitle}
       close={close}
       mayClose={() => !busy}
       actions={

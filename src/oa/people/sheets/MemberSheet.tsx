@@ -5,6 +5,7 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { oaPersonWithAccount } from '../../approvals/approvalTexts.ts'
 import { MemberFace, roleNames, shownName } from '../MemberList.tsx'
 import { memberOps } from '../memberOps.ts'
 import { type OaMemberAction, oaMemberActions } from '../memberRules.ts'
@@ -24,16 +25,17 @@ export function MemberSheet({ organisation, desk, close, member, memberKey }: Pr
   const confirm = useConfirm()
   const { agent, deptName, jobTitle, role, username } = member
   const name = shownName(member, tr)
+  const whom = isDeletedMember(member) ? name : oaPersonWithAccount(member)
   const ops = memberOps(organisation.path)
 
   const remove = async () => {
-    const message = [tr('确定把'), name, tr('移出企业？')].join(' ')
+    const message = [tr('确定把'), whom, tr('移出企业？')].join(' ')
     if (await confirm({ message, confirmText: tr('移出'), danger: true }))
       void desk.runMemberOp(ops.remove(member))
   }
   const changeRole = async () => {
     if (role !== 'admin') return desk.runMemberOp(ops.setRole(member, 'admin'))
-    const message = [tr('确定把'), name, tr('降为普通成员？')].join(' ')
+    const message = [tr('确定把'), whom, tr('降为普通成员？')].join(' ')
     if (await confirm({ message, confirmText: tr('取消管理员'), danger: true }))
       void desk.runMemberOp(ops.setRole(member, 'member'))
   }

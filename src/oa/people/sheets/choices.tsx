@@ -6,6 +6,7 @@ import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useStore } from '#ui/useStore.ts'
+import { oaPersonWithAccount } from '../../approvals/approvalTexts.ts'
 import { departmentOps, memberOps } from '../memberOps.ts'
 import { activePeople, searchMembers } from '../memberRules.ts'
 import type { SheetProps } from './MemberSheets.tsx'
@@ -21,7 +22,7 @@ export function DepartmentChoice({ organisation, desk, close, member }: SheetPro
   const choose = (dept: string) =>
     void desk.runMemberOp(memberOps(organisation.path).setDepartment(member, dept))
   return (
-    <Sheet title={tr('设置部门')} close={close} tall>
+    <Sheet title={tr('设置部门')} subtitle={oaPersonWithAccount(member)} close={close} tall>
       <div className={styles.search}>
         <SearchField {...search.inputProps} placeholder={tr('搜索')} keepsFocus />
       </div>

@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { OaDepartment, OaMember } from '#shared/office/members.ts'
 import { Chip } from '#ui/kit/Chip.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { oaPersonWithAccount } from '../../approvals/approvalTexts.ts'
 import { departmentOps, memberOps } from '../memberOps.ts'
 import { EntrySheet } from './EntrySheet.tsx'
 import type { SheetProps } from './MemberSheets.tsx'
@@ -18,6 +19,7 @@ export function RealNameSheet({ organisation, desk, close, member }: SheetProps 
   return (
     <EntrySheet
       title={tr('设置真实姓名')}
+      subtitle={oaPersonWithAccount(member)}
       label={tr('真实姓名(企业内互见)')}
       value={value}
       onChange={setValue}
@@ -37,6 +39,7 @@ export function JobTitleSheet({ organisation, desk, close, member }: SheetProps 
   return (
     <EntrySheet
       title={tr('设置职位')}
+      subtitle={oaPersonWithAccount(member)}
       label={tr('职位,如:财务总监')}
       value={value}
       onChange={setValue}

@@ -1,5 +1,6 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { announce } from '#ui/announce.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { IconFace } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -20,7 +21,16 @@ interface Props {
 /** Stands in a direct chat for the help that one of the two gives the other. */
 export function RemoteAssistCard({ ctl, id, conv, onOpen }: Props) {
   const tr = useRemoteTr()
-  const { about, act, busy, label, openError } = useRemoteAssistSession(ctl, id, conv)
+  const { about, act, busy, error, label, openError } = useRemoteAssistSession(ctl, id, conv)
+  const card = useRef<HTMLDivElement>(null)
+  const known = useRef<string>(undefined)
+  // A friend begins on the user's computer without any tap here. Beneath its sheet, that one tells it.
+  useEffect(() => {
+    if (!about || error) return
+    const isNews = known.current !== undefined && known.current !== label
+    known.current = label
+    if (isNews && !card.current!.closest('[aria-hidden="true"]')) announce(`${about.role} · ${label}`)
+  }, [label])
   const [failure, setFailure] = useState<string>()
   const canEnd = about?.isOpen && about.state !== 'pending'
   const problem = about?.isClosed ? undefined : (failure ?? openError)
@@ -29,7 +39,7 @@ export function RemoteAssistCard({ ctl, id, conv, onOpen }: Props) {
     setFailure((await act('end', conv)).error)
   }
   return (
-    <div className={styles.card}>
+    <div ref={card} className={styles.card}>
       <button type="button" className={styles.open} onClick={onOpen}>
         <IconFace icon="laptop" size={40} />
         <span className={styles.words}>

@@ -2,11 +2,15 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { testRelay } from '#relay/testRelay.ts'
+import { announce } from '#ui/announce.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { beginAssistance } from '../beginAssistance.ts'
 import { openFriendComputer } from '../openFriendComputer.ts'
+import { RemoteAssistCard } from './RemoteAssistCard.tsx'
 import { RemoteAssistCreateSheet } from './RemoteAssistCreateSheet.tsx'
 import { RemoteAssistSessionSheet } from './RemoteAssistSessionSheet.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 afterEach(() => void vi.unstubAllGlobals())
 
@@ -268,4 +272,17 @@ test('why a step failed is told only until the state is another', async () => {
   await page.getByRole('button', { name: '同意并共享电脑' }).click()
   await expect.element(page.getByText('已接受，等待连接')).toBeVisible()
   await expect.element(page.getByText(/504/)).not.toBeInTheDocument()
+})
+
+test('whoever doesn’t see the screen hears that a friend works on their computer now', async () => {
+  const agreed = { ...request, state: 'accepted', hostDevice: 'Studio', hostName: 'Studio' }
+  const replies: Parameters<typeof testRelay>[1] = { [`GET ${path}/s`]: { session: agreed } }
+  const page = await render(
+    <RemoteAssistCard ctl={setUp(replies)} id="s" conv="d:lin+me" onOpen={() => {}} />,
+  )
+  await expect.element(page.getByText('已接受，等待连接')).toBeVisible()
+  expect(announce).not.toHaveBeenCalled()
+  replies[`GET ${path}/s`] = { session: { ...agreed, state: 'active', connectedAt: Date.now() } }
+  window.dispatchEvent(new Event('focus'))
+  await expect.poll(() => vi.mocked(announce).mock.calls).toEqual([['lin 正在操作你的电脑 · 协助中']])
 })

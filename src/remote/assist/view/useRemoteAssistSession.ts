@@ -19,7 +19,7 @@ export function useRemoteAssistSession(ctl: MultiNodeController, id: string, con
   const tr = useRemoteTr()
   const followed = useController(ctl, assistancesFor)(id)
   const me = useController(ctl, accountKeyOf)
-  const { displayNameOf } = useContactNameResolver(ctl)
+  const { distinctNameOf } = useContactNameResolver(ctl)
   const view = useStore(followed)
   useEffect(() => followed.show(conv), [followed, conv])
   return {
@@ -27,18 +27,18 @@ export function useRemoteAssistSession(ctl: MultiNodeController, id: string, con
     act: followed.act,
     refresh: followed.refresh,
     label: tr(view.error ? '状态待刷新' : assistanceStateLabel(view.session)),
-    about: aboutSession(view, { conv, displayNameOf, me, tr }),
+    about: aboutSession(view, { conv, distinctNameOf, me, tr }),
   }
 }
 
-interface Reader extends Pick<PeopleNames, 'displayNameOf'> {
+interface Reader extends Pick<PeopleNames, 'distinctNameOf'> {
   conv: string
   me: string
   tr: Translate
 }
 
 /** What a session means to whoever reads of it in a chat. */
-function aboutSession({ session, error }: AssistanceView, { conv, displayNameOf, me, tr }: Reader) {
+function aboutSession({ session, error }: AssistanceView, { conv, distinctNameOf, me, tr }: Reader) {
   if (!session) return
   const roles = assistanceRoles(session, me)
   const isClosed = isAssistanceClosed(session)
@@ -47,7 +47,7 @@ function aboutSession({ session, error }: AssistanceView, { conv, displayNameOf,
   const isMine = roles.isOwner || roles.isController
   const when = isLive ? 'now' : isClosed ? 'over' : 'soon'
   const withName = (text: string, username: string) =>
-    fillPlaceholders(tr(text), { name: displayNameOf(username) })
+    fillPlaceholders(tr(text), { name: distinctNameOf(username) })
   return {
     ...session,
     ...roles,
