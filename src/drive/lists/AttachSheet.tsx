@@ -1,4 +1,5 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
@@ -8,23 +9,21 @@ import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { sheetSearchThreshold } from '#ui/sheets/SelectSheet.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useStore } from '#ui/useStore.ts'
-import { useToday } from '#ui/useToday.ts'
 import styles from './AttachSheet.module.css'
 import type { CloudLists } from './CloudLists.ts'
-import { itemNote } from './itemNote.ts'
+import type { CloudListItem } from './cloudList.ts'
+import { ItemNote } from './ItemNote.tsx'
 
-/** The user's own that don't hang in the group yet. */
-export function AttachSheet({
-  close,
-  conv,
-  lists: store,
-}: {
+interface Props {
+  ctl: MultiNodeController
   lists: CloudLists
   conv: string
   close: Close
-}) {
+}
+
+/** The user's own that don't hang in the group yet. */
+export function AttachSheet({ close, conv, ctl, lists: store }: Props) {
   const tr = useTr()
-  const today = useToday()
   const { kind } = store
   const { applied, inputProps } = useSearchBox()
   const lists = useStore(store, (view) => view.lists)
@@ -33,15 +32,22 @@ export function AttachSheet({
   const wanted = applied.toLowerCase()
   const found = rows.filter(({ title }) => (title || tr(kind.title)).toLowerCase().includes(wanted))
   const confirm = useConfirm()
-  const attach = async (id: string, title: string) => {
+  const noteOf = (item: CloudListItem) => <ItemNote ctl={ctl} item={item} lists={lists} conv={conv} />
+  const attach = async (item: CloudListItem, title: string) => {
     const isMeant = await confirm({
       title: fillPlaceholders(tr('把「{title}」挂进本群?'), { title }),
-      message: tr(kind.attachNote),
+      message: (
+        <>
+          {noteOf(item)}
+          <br />
+          {tr(kind.attachNote)}
+        </>
+      ),
       confirmText: tr('挂进本群'),
     })
     if (!isMeant) return
     close()
-    void store.attach(id, conv)
+    void store.attach(item.id, conv)
   }
   return (
     <Sheet title={tr(kind.attach)} close={close}>
@@ -62,10 +68,10 @@ export function AttachSheet({
               <Row
                 key={item.id}
                 title={title}
-                note={itemNote(item, today, tr)}
+                note={noteOf(item)}
                 value={<Tag>{tr('挂进本群')}</Tag>}
                 leads="nowhere"
-                onClick={() => void attach(item.id, title)}
+                onClick={() => void attach(item, title)}
               />
             )
           })}

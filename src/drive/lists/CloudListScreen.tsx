@@ -114,7 +114,7 @@ function OpenList({ bindActions, conv, ctl, head, lists, onBack, pages }: ListPr
       )}
       {conv !== undefined && (
         <Opened over={attaching}>
-          {(_, close) => <AttachSheet lists={lists} conv={conv} close={close} />}
+          {(_, close) => <AttachSheet ctl={ctl} lists={lists} conv={conv} close={close} />}
         </Opened>
       )}
     </div>

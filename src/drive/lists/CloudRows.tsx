@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { messagingFor } from '#im/data/Messaging.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -12,12 +11,10 @@ import { Tag } from '#ui/kit/Tag.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
-import { useToday } from '#ui/useToday.ts'
 import type { CloudLists } from './CloudLists.ts'
 import styles from './CloudRows.module.css'
 import type { CloudList, CloudListItem } from './cloudList.ts'
-import { GroupItemNote } from './GroupItemNote.tsx'
-import { itemNote } from './itemNote.ts'
+import { ItemNote } from './ItemNote.tsx'
 import type { CloudListKind } from './listKinds.ts'
 import { SwipeDeleteRow } from './SwipeDeleteRow.tsx'
 
@@ -51,23 +48,24 @@ function sectionsOf(kind: CloudListKind, lists: CloudList, conv: string | undefi
 /** What can be opened, by how the user reaches it; in a group, what hangs there. */
 export function CloudRows({ conv, ctl, lists: store, onOpen }: Props) {
   const tr = useTr()
-  const today = useToday()
   const confirm = useConfirm()
   const { kind } = store
   const { error, lists } = useStore(store)
   useRetries(error !== '', store.retry)
   const [openRow, setOpenRow] = useState<string | null>(null)
-  /** Where an item hangs, unless that is the very group that is open. */
-  const groupsOf = (item: CloudListItem) =>
-    conv === undefined ? (lists?.inGroups ?? []).flatMap((one) => (one.id === item.id && one.conv) || []) : []
+  const noteOf = (item: CloudListItem) => <ItemNote ctl={ctl} item={item} lists={lists} conv={conv} />
   const remove = async (item: CloudListItem) => {
     const { id, title } = item
-    const groups = groupsOf(item).map((group) => messagingFor(ctl).chats.find(group)?.title)
-    const which = [...groups, itemNote(item, today, tr)].filter(Boolean).join(' · ')
     setOpenRow(null)
     await confirm({
       title: `${tr(kind.delete)}「${title || tr(kind.title)}」?`,
-      message: [which, tr(kind.deleteNote)].filter(Boolean).join('\n'),
+      message: (
+        <>
+          {noteOf(item)}
+          <br />
+          {tr(kind.deleteNote)}
+        </>
+      ),
       confirmText: tr('删除'),
       danger: true,
       act: async () => ((await store.delete(id)) ? undefined : store.snapshot().error),
@@ -101,11 +99,7 @@ export function CloudRows({ conv, ctl, lists: store, onOpen }: Props) {
                 {...(isOwn && { onDelete: () => void remove(item) })}
               >
                 <Content item={item} kind={kind}>
-                  {groupsOf(item).length > 0 ? (
-                    <GroupItemNote ctl={ctl} item={item} groups={item.conv ? [item.conv] : groupsOf(item)} />
-                  ) : (
-                    itemNote(item, today, tr)
-                  )}
+                  {noteOf(item)}
                 </Content>
               </SwipeDeleteRow>
             ))}

@@ -1,6 +1,7 @@
 import { type ComponentType, useRef, useState } from 'react'
 import { useSwipeRowActions } from '#ui/gestures/useSwipeRowActions.ts'
 import { Notice } from '#ui/kit/Notice.tsx'
+import { tellOverDialogs } from '#ui/layers/coverForReaders.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { PageStack } from '#ui/panes/PageStack.tsx'
@@ -95,7 +96,11 @@ function HomeNotices() {
   if (isTold) return null
   return (
     <div className={styles.notices}>
-      {text && <Notice>{text}</Notice>}
+      {text && (
+        <div key={text} ref={tellOverDialogs}>
+          <Notice>{text}</Notice>
+        </div>
+      )}
       {batches.map((batch) => (
         <InviteNotice key={batch.id} batch={batch} />
       ))}

@@ -8,10 +8,13 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { heldReply, testRelay } from '#relay/testRelay.ts'
 import { clearImAux } from '#shared/im/auxStore.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
+import { announce } from '#ui/announce.ts'
 import { dispatchBack, useAnyOverlayOpen } from '#ui/layers/back.ts'
 import { PaneShown } from '#ui/layers/PaneShown.tsx'
 import { messagingFor } from '../data/Messaging.ts'
 import { MobileIM } from '../MobileIM.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 const chat = (at: number) => ({
   id: `g:${at}`,
@@ -205,6 +208,8 @@ test('a request to somebody stays in sight until it is answered', async () => {
   give({ status: 'pending' })
   await expect.element(page.getByText('申请已发送')).toBeInTheDocument()
   await expect.element(field).not.toBeInTheDocument()
+  // It comes while the dialog still lies over its place.
+  expect(vi.mocked(announce).mock.calls).toEqual([['申请已发送']])
 })
 
 test('whoever was chosen for a new group and is gone since can be left out', async () => {

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { afterAll, expect, test } from 'vitest'
 import { ReferralPage } from '#account/credits/referral/ReferralPage.tsx'
+import { RechargePage } from '#account/credits/topUp/RechargePage.tsx'
 import { UsageStatsPage } from '#account/credits/usage/UsageStatsPage.tsx'
 import { ArchivedAssistantSession } from '#agent/main/ArchivedAssistantSession.tsx'
 import { HostSessionList } from '#agent/sessions/HostSessionList.tsx'
@@ -113,6 +114,10 @@ const screens: Record<string, Screen> = {
   'what was spent': {
     open: draws((ctl) => <UsageStatsPage ctl={ctl} {...leading} />),
     trouble: '暂时读不到用量',
+  },
+  'credits to buy': {
+    open: draws((ctl) => <RechargePage ctl={ctl} {...leading} />),
+    trouble: '暂时无法完成购买',
   },
   'the link for friends': {
     open: draws((ctl) => <ReferralPage ctl={ctl} onBack={nothing} />),

@@ -12,6 +12,7 @@ import { Section } from '#ui/kit/Section.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { CardsPage } from '#ui/panes/CardsPage.tsx'
+import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { isSubAccountName } from '../../members/memberNames.ts'
 import { creditScopeOf } from '../creditGrants.ts'
@@ -134,7 +135,8 @@ function RelayPage(props: Props) {
   const locale = useLocale()
   const [topUp] = useState(() => new RelayTopUp(props.ctl))
   const view = useStore(topUp)
-  const { ready, tiers, wechat, checkoutUrl, method, busy, note, isChecking } = view
+  const { ready, isUnread = false, tiers, wechat, checkoutUrl, method, busy, note, isChecking } = view
+  useRetries(isUnread, topUp.load)
   const isLoading = ready === undefined || wechat === undefined
   const isWechat = isNativeApp && paysByWechat(view)
   const isWechatMissing = isNativeApp && wechat === false && (method === 'wechat' || !ready)
@@ -145,13 +147,12 @@ function RelayPage(props: Props) {
 
   const body = () => {
     if (isLoading) return <InPlace>{tr('加载中…')}</InPlace>
-    if (isWechatMissing) return <InPlace>{tr('微信支付暂不可用，当前无法下单。')}</InPlace>
     if (checkoutUrl && !ready) return null
-    if (!ready && !isWechat) {
-      const reason = view.isUnread
-        ? '暂时无法完成购买,请稍后再试。'
+    if (isWechatMissing || (!ready && !isWechat)) {
+      const missing = isWechatMissing
+        ? '微信支付暂不可用，当前无法下单。'
         : '支付通道尚未开通,可到官网充值或联系管理员。'
-      return <InPlace>{tr(reason)}</InPlace>
+      return <InPlace>{tr(isUnread ? '暂时无法完成购买,请稍后再试。' : missing)}</InPlace>
     }
     return <Offers offers={offers} busy={busy} note={note} onBuy={topUp.buy} />
   }

@@ -90,11 +90,19 @@ test('what has become of an earlier order says nothing while the next one is pai
   expect(topUp.snapshot()).toMatchObject({ busy: 'small', note: undefined, isChecking: false })
 })
 
-test('packages that didn’t arrive come when the user or the network is back', async () => {
-  const { topUp, replies, clock, comeBack } = begin({ 'GET /api/tiers': 503 })
-  await vi.waitFor(() => expect(topUp.snapshot()).toMatchObject({ ready: false, isUnread: true }))
-  replies['GET /api/tiers'] = { ready: true, tiers: [] }
-  await clock.advance(0)
-  comeBack()
-  await vi.waitFor(() => expect(topUp.snapshot()).toMatchObject({ ready: true, isUnread: false }))
-})
+test.each([
+  ['packages', 'GET /api/tiers', { ready: false }, { ready: true, tiers: [] }],
+  ['ways to pay', 'GET /api/pay/wechat/capabilities', { wechat: false }, { app: true }],
+] as const)(
+  '%s that didn’t arrive come when the user or the network is back',
+  async (_, request, lack, reply) => {
+    const { topUp, replies, clock, comeBack } = begin({ [request]: 503 })
+    await vi.waitFor(() => expect(topUp.snapshot()).toMatchObject({ ...lack, isUnread: true }))
+    replies[request] = reply
+    await clock.advance(0)
+    comeBack()
+    await vi.waitFor(() =>
+      expect(topUp.snapshot()).toMatchObject({ ready: true, wechat: true, isUnread: false }),
+    )
+  },
+)

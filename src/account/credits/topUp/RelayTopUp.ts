@@ -16,7 +16,7 @@ export type PaymentMethod = 'wechat' | 'stripe'
 interface RelayTopUpView {
   /** Whether cards can be used; unknown at first. */
   ready?: boolean
-  /** The relay couldn't be asked for it. */
+  /** The relay couldn't be asked for all of this. */
   isUnread?: boolean
   tiers: readonly CreditTier[]
   /** Whether WeChat Pay can be used; unknown at first. */
@@ -90,31 +90,34 @@ export class RelayTopUp extends Store<RelayTopUpView> {
   }
 
   #returned = () => {
-    void this.#load()
+    void this.load()
     // A change of the network may come while the user pays elsewhere.
     if (!this.around.isHidden()) void this.#cards.confirm()
     void this.#recover()
   }
 
   /** Reads what isn't there yet. */
-  async #load() {
+  load = async () => {
     if (this.#isLoading) return
     this.#isLoading = true
     const { ready, wechat } = this.snapshot()
-    await Promise.all([!ready && this.#loadTiers(), !wechat && this.#loadWechat()])
+    const areRead = await Promise.all([ready || this.#loadTiers(), wechat || this.#loadWechat()])
     this.#isLoading = false
+    this.change({ isUnread: areRead.includes(false) })
   }
 
   async #loadTiers() {
     const reply = await openRequest(this.ctl, '/api/tiers')
     const ready = reply?.ready === true
-    this.change({ ready, isUnread: reply === undefined, tiers: readTiers(reply?.tiers) })
+    this.change({ ready, tiers: readTiers(reply?.tiers) })
+    return reply !== undefined
   }
 
   async #loadWechat() {
     const reply = await openRequest(this.ctl, '/api/pay/wechat/capabilities', capabilitiesLimitMs)
     const checkoutUrl = reply && !this.around.isApp ? wechatPageUrl(reply, navigator) : undefined
     this.change({ wechat: this.around.isApp ? reply?.app === true : checkoutUrl !== undefined, checkoutUrl })
+    return reply !== undefined
   }
 
   /** Asks what became of payments in the WeChat app, and again after a while as long as one is open. */

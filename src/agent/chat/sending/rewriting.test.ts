@@ -94,6 +94,28 @@ test.each([
   },
 )
 
+test('what is rewritten and stopped before the computer hears of it stays open where it was', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  const chat = await phone.open()
+  chat.draft.write('book two')
+  void chat.send()
+  await clock.advance(10)
+  const id = String(computer.runs[0]!.params.clientMessageId)
+  computer.write(said(id, 'book two'), said('a1', 'done', 'assistant'))
+  computer.runs[0]!.emit({ type: 'done' })
+  computer.runs[0]!.end()
+  await clock.advance(1000)
+  chat.edits.keep(id, { text: 'book three', state: 'sent' })
+  void chat.editAndResend(id, 'book three')
+  await clock.advance(10)
+  void chat.stop()
+  computer.runs[0]!.end()
+  await clock.advance(8000)
+  expect(chat.edits.get(id)).toMatchObject({ text: 'book three', state: 'new' })
+  expect([chat.draft.isEmpty, chat.pending.snapshot().items]).toEqual([true, []])
+})
+
 test('what is rewritten in one window and stopped in another is there once, with its photo', async () => {
   const phone = new TestPhoneInUse(plain)
   const { computer, clock } = phone
