@@ -310,6 +310,7 @@ export class SignIn extends Store<SignInState> {
       { relayUrl, username, password, register, keeps, consent },
       { controller: this.#controller, stored: this.#stored, wanted },
     )
+    if (outcome?.ok) keptSignInCode.forget()
     if (!outcome || !wanted()) return outcome?.ok === true
     this.change({ busy: false })
     if (outcome.ok) return true

@@ -8,6 +8,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { ErrorState } from '#ui/kit/EmptyState.tsx'
 import { Notice } from '#ui/kit/Notice.tsx'
 import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { Folded } from '../answer/Folded.tsx'
@@ -150,7 +151,7 @@ function AttentionRequestView({ store, opened, item }: Props & { item: Attention
   return (
     <div className={styles.ended}>
       {answerError && <Notice tone="danger">{answerError}</Notice>}
-      <p>
+      <p ref={tellNews}>
         {tr(
           isInterrupted
             ? '原任务已停止。你可以打开原会话查看，或清除这条通知。'

@@ -21,6 +21,7 @@ import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { onDemand } from '#ui/onDemand.tsx'
 import { useScrollMemory } from '#ui/scroll/useScrollMemory.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import { ColleagueEditor, type EditorTarget } from '../editor/ColleagueEditor.tsx'
@@ -147,7 +148,7 @@ export function ColleagueDirectory({ ctl, clouds, activeSessionId, active, onOpe
         </div>
       )}
       {search.searching && !isEmpty && found.length === 0 && (
-        <div className={styles.none}>
+        <div ref={tellNews} className={styles.none}>
           <b>{tr('没有匹配的同事')}</b>
           <p>{tr('这里搜的是同事：名字、岗位、在哪台电脑上。换个词试试。')}</p>
         </div>

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
@@ -19,13 +19,15 @@ import { ListBar } from './ListBar.tsx'
 interface Props {
   ctl: SharedCtl
   id: string
+  /** Tells it from others of the same title. */
+  note?: ReactNode
   onBack: () => void
 }
 
 /** A document that several people write at once. */
 export const CloudDocEditor = (props: Props) => <OpenDoc key={props.id} {...props} />
 
-function OpenDoc({ ctl, id, onBack }: Props) {
+function OpenDoc({ ctl, id, note, onBack }: Props) {
   const [item] = useState(() => cloudDocs(ctl)(id))
   const [editing] = useState(() => new DocEditing(item))
   const list = useStore(editing, ({ list }) => list)
@@ -38,7 +40,7 @@ function OpenDoc({ ctl, id, onBack }: Props) {
   })
   return (
     <div className={styles.page}>
-      <Head item={item} onBack={onBack} />
+      <Head item={item} note={note} onBack={onBack} />
       <Trouble item={item} />
       {isThere ? <DocPage item={item} editing={editing} /> : !hasFailed && <ConversationSkeleton />}
       {list && <ListBar key={list.block.id} text={list.text} editing={editing} />}
@@ -48,7 +50,7 @@ function OpenDoc({ ctl, id, onBack }: Props) {
 
 type Item = ReturnType<ReturnType<typeof cloudDocs>>
 
-function Head({ item, onBack }: { item: Item; onBack: () => void }) {
+function Head({ item, note, onBack }: Pick<Props, 'note' | 'onBack'> & { item: Item }) {
   const tr = useTr()
   const confirm = useConfirm()
   const title = useStore(item, (view) => view.item?.title) || tr('云文档')
@@ -56,7 +58,13 @@ function Head({ item, onBack }: { item: Item; onBack: () => void }) {
   const remove = async () => {
     const isGone = await confirm({
       title: `${tr('删除文档')}「${title}」?`,
-      message: tr('文档内容会被删除;7 天内可联系管理员恢复。'),
+      message: (
+        <>
+          {note}
+          {note && <br />}
+          {tr('文档内容会被删除;7 天内可联系管理员恢复。')}
+        </>
+      ),
       confirmText: tr('删除'),
       danger: true,
       act: async () => ((await item.remove()) ? undefined : item.snapshot().error),
@@ -71,6 +79,7 @@ function Head({ item, onBack }: { item: Item; onBack: () => void }) {
           {role && <Tag>{tr(roleNames[role])}</Tag>}
         </span>
       }
+      note={note}
       onBack={onBack}
       actions={
         <>

@@ -15,6 +15,7 @@ import { type CloudLists, cloudListsFor } from './CloudLists.ts'
 import { CloudRows } from './CloudRows.tsx'
 import type { CloudScreenActions } from './CloudScreenActions.ts'
 import type { CloudListName } from './cloudList.ts'
+import { openItemNote } from './ItemNote.tsx'
 
 interface Host {
   /** Shows only what is attached to this group. */
@@ -40,14 +41,27 @@ export const CloudDocsScreen = (props: Props) => <CloudListScreen name="docs" {.
 function CloudListScreen({ ctl, name, ...host }: Props & { name: CloudListName }) {
   const lists = useController(ctl, cloudListsFor[name])
   const [pages] = useState(() => new OpenPages<string>((id) => id))
-  const { Editor } = lists.kind
   return (
     <PageStack
       pages={pages}
       list={<OpenList ctl={ctl} lists={lists} pages={pages} {...host} />}
-      render={(id, back) => <Editor ctl={ctl} id={id} onBack={back} />}
+      render={(id, back) => <OpenItem key={id} {...{ ctl, id, lists }} conv={host.conv} onBack={back} />}
     />
   )
+}
+
+interface ItemProps extends Pick<Props, 'conv' | 'ctl'> {
+  id: string
+  lists: CloudLists
+  onBack: () => void
+}
+
+function OpenItem({ conv, ctl, id, lists, onBack }: ItemProps) {
+  const { Editor } = lists.kind
+  // While somebody writes, the lists needn't be read anew.
+  const [known] = useState(lists.snapshot().lists)
+  const note = openItemNote({ conv, ctl, id, lists: known })
+  return <Editor ctl={ctl} id={id} note={note} onBack={onBack} />
 }
 
 interface ListProps extends Props {

@@ -1,8 +1,7 @@
 import { useTr } from '#i18n/locale.ts'
+import { useGroupNotes } from '#im/data/chats/useGroupNotes.ts'
 import { messagingFor } from '#im/data/Messaging.ts'
-import { useOrgDirectory } from '#people/contacts/useContacts.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { groupOrgName } from '#shared/im/groups.ts'
 import { counted } from '#shared/text/translate.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useToday } from '#ui/useToday.ts'
@@ -21,27 +20,44 @@ interface Props {
 export function ItemNote({ conv, ctl, item, lists }: Props) {
   const tr = useTr()
   const today = useToday()
-  const { ownerName, rows, updatedAt } = item
-  const places = item.conv ? [item] : (lists?.inGroups ?? []).filter(({ id }) => id === item.id)
-  const groups = places.flatMap((place) => place.conv ?? []).filter((group) => group !== conv)
+  const { id, ownerName, rows, updatedAt } = item
+  const groups = (item.conv ? [item.conv] : groupsWith(id, lists)).filter((group) => group !== conv)
   const note = [
     ownerName,
     cloudRelativeTime(updatedAt, today),
     rows === undefined ? '' : counted(rows, tr('行')),
   ]
-  return (
-    <>
-      {groups.length > 0 && <Groups ctl={ctl} groups={groups} />}
-      {note.filter(Boolean).join(' · ')}
-    </>
-  )
+    .filter(Boolean)
+    .join(' · ')
+  return groups.length > 0 ? <GroupNames ctl={ctl} groups={groups} note={note} /> : note
 }
 
-function Groups({ ctl, groups }: Pick<Props, 'ctl'> & { groups: readonly string[] }) {
-  const { orgs } = useOrgDirectory(ctl)
+interface OpenItem extends Pick<Props, 'conv' | 'ctl'> {
+  id: string
+  lists: CloudList | undefined
+}
+
+/** What does so while it is open: who reads along, or whose it is. Nothing for the user's own. */
+export function openItemNote({ conv, ctl, id, lists }: OpenItem) {
+  const groups = new Set([...(conv === undefined ? [] : [conv]), ...groupsWith(id, lists)])
+  const lender = lists?.sharedIn.find((item) => item.id === id)?.ownerName ?? ''
+  return groups.size > 0 ? <GroupNames ctl={ctl} groups={[...groups]} note={lender} /> : lender
+}
+
+const groupsWith = (id: string, lists: Props['lists']) =>
+  (lists?.inGroups ?? []).flatMap((item) => (item.id === id && item.conv) || [])
+
+interface GroupNamesProps extends Pick<Props, 'ctl'> {
+  groups: readonly string[]
+  /** What comes after them. */
+  note: string
+}
+
+function GroupNames({ ctl, groups, note }: GroupNamesProps) {
+  const notes = useGroupNotes(ctl)
   const chats = useStore(messagingFor(ctl).chats, ({ rows }) => rows)
-  return chats
+  const names = chats
     .filter(({ id }) => groups.includes(id))
-    .flatMap(({ orgId, title }) => [title, groupOrgName(orgId, orgs)])
-    .map((name) => name && `${name} · `)
+    .flatMap(({ id, title }) => [title, notes.get(id)])
+  return [...names, note].filter(Boolean).join(' · ')
 }

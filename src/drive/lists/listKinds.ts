@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import type { IconName } from '#ui/icons/iconPaths.ts'
 import { pageOnDemand } from '#ui/panes/pageOnDemand.tsx'
 import type { SharedCtl } from '../shared/sharedKind.ts'
@@ -7,6 +7,8 @@ import type { CloudListName } from './cloudList.ts'
 interface EditorProps {
   ctl: SharedCtl
   id: string
+  /** Tells it from others of the same title. */
+  note?: ReactNode
   onBack: () => void
 }
 

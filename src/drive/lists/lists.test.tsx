@@ -63,6 +63,7 @@ function testRelay(more: Partial<Record<'mine' | 'sharedIn' | 'sharedOut' | 'gro
       return () => pushes.delete(listener)
     },
     onDocs: silent,
+    onOa: silent,
     onImStatus: silent,
     onLinkRestored: silent,
     onPrimaryChanged: (listener: () => void) => {

@@ -1,5 +1,5 @@
 import '#ui/theme/cellColors.css'
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { network } from '#platform/network.ts'
@@ -28,13 +28,15 @@ import { type CellPlace, cloudTables } from './tableKind.ts'
 interface Props {
   ctl: SharedCtl
   id: string
+  /** Tells it from others of the same title. */
+  note?: ReactNode
   onBack: () => void
 }
 
 /** A table that several people write at once. */
 export const CloudTableEditor = (props: Props) => <OpenTable key={props.id} {...props} />
 
-function OpenTable({ ctl, id, onBack }: Props) {
+function OpenTable({ ctl, id, note, onBack }: Props) {
   const tr = useTr()
   const [item] = useState(() => cloudTables(ctl)(id))
   const [editing] = useState(() => new TableEditing(item))
@@ -65,7 +67,13 @@ function OpenTable({ ctl, id, onBack }: Props) {
   const remove = async () => {
     const isGone = await confirm({
       title: `${tr('删除表格')}「${title}」?`,
-      message: tr('表和其中的数据会被删除;7 天内可联系管理员恢复。'),
+      message: (
+        <>
+          {note}
+          {note && <br />}
+          {tr('表和其中的数据会被删除;7 天内可联系管理员恢复。')}
+        </>
+      ),
       confirmText: tr('删除'),
       danger: true,
       act: async () => ((await item.remove()) ? undefined : item.snapshot().error),
@@ -87,6 +95,7 @@ function OpenTable({ ctl, id, onBack }: Props) {
             {table && <Tag>{tr(roleNames[table.role])}</Tag>}
           </button>
         }
+        note={note}
         onBack={onBack}
         actions={
           <>

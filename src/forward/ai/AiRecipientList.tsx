@@ -8,6 +8,7 @@ import { Checkbox } from '#ui/kit/Checkbox.tsx'
 import { Status } from '#ui/kit/Dot.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { ColleagueFace } from '../picker/RecipientFace.tsx'
 import styles from './ForwardToAi.module.css'
 import type { AiForwardRecipient, useAiRecipients } from './useAiRecipients.ts'
@@ -51,7 +52,7 @@ export function AiRecipientList({ assistants, colleagues, onSearchFocus, ...prop
       ))}
       {groups.length === 0 && !errored && !loading && !signedOut && (
         <div className={styles.empty}>
-          <p>{tr(search.searching ? '没有匹配的 AI' : '暂无可转发的 AI')}</p>
+          <p ref={tellNews}>{tr(search.searching ? '没有匹配的 AI' : '暂无可转发的 AI')}</p>
           <p>{tr(search.searching ? '换个名称、职责或电脑名试试' : '连接电脑或添加 AI 同事后再试')}</p>
         </div>
       )}

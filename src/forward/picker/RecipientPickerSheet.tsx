@@ -10,6 +10,7 @@ import { TextField } from '#ui/kit/TextField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { useSearchRoom } from '../useSearchRoom.ts'
 import { RecentTargets } from './RecentTargets.tsx'
 import { RecipientList } from './RecipientList.tsx'
@@ -144,7 +145,9 @@ export function RecipientPickerSheet(props: Props) {
           onToggle={toggle}
         />
         {found.length === 0 && !status && (
-          <p className={styles.empty}>{tr(search.searching ? '没有匹配的会话' : '没有可转发的会话')}</p>
+          <p ref={tellNews} className={styles.empty}>
+            {tr(search.searching ? '没有匹配的会话' : '没有可转发的会话')}
+          </p>
         )}
       </FormFields>
     </Sheet>

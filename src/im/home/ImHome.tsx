@@ -1,7 +1,6 @@
 import { type ComponentType, useRef, useState } from 'react'
 import { useSwipeRowActions } from '#ui/gestures/useSwipeRowActions.ts'
 import { Notice } from '#ui/kit/Notice.tsx'
-import { tellOverDialogs } from '#ui/layers/coverForReaders.ts'
 import { onDemand } from '#ui/onDemand.tsx'
 import { KeepAlivePane } from '#ui/panes/KeepAlivePane.tsx'
 import { PageStack } from '#ui/panes/PageStack.tsx'
@@ -96,11 +95,7 @@ function HomeNotices() {
   if (isTold) return null
   return (
     <div className={styles.notices}>
-      {text && (
-        <div key={text} ref={tellOverDialogs}>
-          <Notice>{text}</Notice>
-        </div>
-      )}
+      {text && <Notice key={text}>{text}</Notice>}
       {batches.map((batch) => (
         <InviteNotice key={batch.id} batch={batch} />
       ))}

@@ -8,6 +8,7 @@ import { Section } from '#ui/kit/Section.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import styles from './people.module.css'
 import type { CommonGroup } from './profile.ts'
 
@@ -68,7 +69,11 @@ function GroupsInCommonSheet({ groups, onClose, onOpenGroup }: Props & { onClose
         <SearchField {...search.inputProps} onChange={type} placeholder={tr('搜索共同群聊')} />
       </div>
       <div ref={list}>
-        {found.length === 0 && <p className={styles.none}>{tr('没有匹配的群聊')}</p>}
+        {found.length === 0 && (
+          <p ref={tellNews} className={styles.none}>
+            {tr('没有匹配的群聊')}
+          </p>
+        )}
         <CommonGroupRows
           groups={found}
           onOpenGroup={(conv) => {

@@ -7,6 +7,7 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { useLeaveQuestion } from '#ui/layers/leaving.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { ListHead, PersonRow } from '../rows/PersonRow.tsx'
 import styles from './picker.module.css'
@@ -142,7 +143,9 @@ export function GroupMemberPickerPage(props: Props) {
       ))}
       <div ref={end} />
       {found.length === 0 && (
-        <p className={styles.state}>{tr(search.searching ? '没有匹配的人' : '没有可选的人')}</p>
+        <p ref={tellNews} className={styles.state}>
+          {tr(search.searching ? '没有匹配的人' : '没有可选的人')}
+        </p>
       )}
     </div>
   )

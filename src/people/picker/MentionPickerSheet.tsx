@@ -10,6 +10,7 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
 import { useDismissal } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { AgentAvatar } from '../faces/colleagues/AgentAvatar.tsx'
 import type { FaceSource } from '../faces/FaceCache.ts'
 import { ImAvatar } from '../faces/ImAvatar.tsx'
@@ -98,7 +99,9 @@ export function MentionPickerSheet(props: Props) {
           </div>
         ) : (
           rows.length === 0 && (
-            <p className={styles.state}>{tr(loading ? '正在加载群成员…' : '没有匹配的人')}</p>
+            <p key={`${loading}`} ref={tellNews} className={styles.state}>
+              {tr(loading ? '正在加载群成员…' : '没有匹配的人')}
+            </p>
           )
         )}
       </div>

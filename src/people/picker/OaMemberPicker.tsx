@@ -8,6 +8,7 @@ import { SearchField } from '#ui/kit/SearchField.tsx'
 import { useSearchBox } from '#ui/kit/useSearchBox.ts'
 import { type Close, Opened, useOver } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import styles from './OaMemberPicker.module.css'
 
@@ -129,7 +130,11 @@ function Choice(props: ChoiceProps) {
         })}
         <div ref={end} />
       </div>
-      {found.length === 0 && <p className={styles.empty}>{tr('没有匹配项')}</p>}
+      {found.length === 0 && (
+        <p ref={tellNews} className={styles.empty}>
+          {tr('没有匹配项')}
+        </p>
+      )}
     </Sheet>
   )
 }

@@ -94,17 +94,19 @@ const drive: Opens = async ({ ctl, order }) => {
   return () => <CloudDriveScreen ctl={ctl} onBack={nothing} />
 }
 
-/** Without a title, as a phone makes them, in each of the groups. */
-const tables: Opens = async ({ ctl }) => {
-  const { chats } = messagingFor(ctl)
-  await chats.refreshConversations()
-  const { ask } = signedInTo(ctl)
-  for (const { id: conv } of chats.snapshot().rows.filter(({ title }) => title === groups.name)) {
-    const made = await ask('POST', '/app/tables', { body: { title: '' } })
-    await ask('POST', `/app/tables/${made?.ok?.id}/groups`, { body: { conv, attach: true } })
+/** Without a title, as a phone makes them, in each of the groups of that name. */
+const tables =
+  (name: string): Opens =>
+  async ({ ctl }) => {
+    const { chats } = messagingFor(ctl)
+    await chats.refreshConversations()
+    const { ask } = signedInTo(ctl)
+    for (const { id: conv } of chats.snapshot().rows.filter(({ title }) => title === name)) {
+      const made = await ask('POST', '/app/tables', { body: { title: '' } })
+      await ask('POST', `/app/tables/${made?.ok?.id}/groups`, { body: { conv, attach: true } })
+    }
+    return () => <CloudTablesScreen ctl={ctl} onBack={nothing} />
   }
-  return () => <CloudTablesScreen ctl={ctl} onBack={nothing} />
-}
 
 const hub: Opens =
   ({ ctl }) =>
@@ -197,7 +199,21 @@ const places: Record<string, Place> = {
   'whose AI colleague leaves a group': { ...staff, open: chats, steps: [...toHike, '移出成员'] },
   'whose AI colleagues are in a group': { ...staff, open: chats, steps: [...toHike, /^查看全部成员/] },
   'the workbenches of all groups': { ...groups, open: hub, steps: [] },
-  'whose a table is': { ...groups, name: '云表格', open: tables, steps: [] },
+  'the workbenches of friends': { ...friends, open: hub, steps: [] },
+  'whose a table is': { ...groups, name: '云表格', open: tables(groups.name), steps: [] },
+  'whose a table among friends is': { ...friends, name: '云表格', open: tables(friends.name), steps: [] },
+  'whose table is open': {
+    name: '周会',
+    told: ['南山咨询'],
+    open: tables(groups.name),
+    steps: [/^云表格.*南山咨询/],
+  },
+  'whose table is deleted': {
+    name: '周会',
+    told: ['南山咨询'],
+    open: tables(groups.name),
+    steps: [/^云表格.*南山咨询/, '删除表格'],
+  },
   'whose workbench is open': { name: '周会', told: ['云杉连锁'], open: bench, steps: [] },
   'whose a payslip is': {
     ...people,
@@ -276,6 +292,9 @@ test.each([
   const { unmount } = await show(await chats(here))
   await page.getByRole('button', { name: row }).click({ button: 'right' })
   await expect.element(page.getByRole('menu', { name, exact: true })).toBeVisible()
+  await take(['清空聊天记录'])
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent(name)
+  await take(['取消'])
   await unmount()
 })
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Icon } from '../icons/Icon.tsx'
-import { tellOverDialogs } from '../layers/coverForReaders.ts'
+import { tellNews } from '../tellNews.ts'
 import styles from './Notice.module.css'
 
 interface Props {
@@ -11,8 +11,7 @@ interface Props {
 /** A line that tells the outcome of something within a page or form. */
 export const Notice = ({ tone = 'info', children }: Props) => (
   <div
-    // It may come with the end of the dialog in which something was done.
-    ref={tone === 'success' ? tellOverDialogs : undefined}
+    ref={tellNews}
     className={styles.notice}
     data-tone={tone}
     role={tone === 'danger' ? 'alert' : 'status'}

@@ -2,6 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import { onceInSight } from '#platform/appLifecycle.ts'
 import { afterFrame } from '../afterFrame.ts'
 import { iconPaths } from '../icons/iconPaths.ts'
+import { tellNews } from '../tellNews.ts'
 import { standAboveDock } from './aboveDock.ts'
 import styles from './toast.module.css'
 
@@ -27,6 +28,7 @@ function show(text: string | undefined, shownForMs: number) {
   words.textContent = text ?? tr('已复制')
   if (text === undefined) toast.append(tick())
   toast.append(words)
+  tellNews(toast)
   const remove = () => {
     leaveDock?.()
     toast.remove()

@@ -109,6 +109,7 @@ test('a question waits although the record that other cards share is older', asy
   known.dial = talking
   await clock.advance(60_000)
   await expect.element(page.getByText('这个问题已经过去了', { exact: false })).toBeVisible()
+  expect(vi.mocked(announce).mock.lastCall).toEqual([expect.stringContaining('这个问题已经过去了')])
 })
 
 test('an answer whose receipt was lost shows once the callee has got it', async () => {

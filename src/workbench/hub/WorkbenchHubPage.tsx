@@ -1,10 +1,8 @@
 import { useState } from 'react'
 import { fillPlaceholders } from '#i18n/locale.ts'
-import { messagingFor } from '#im/data/Messaging.ts'
-import { useOrgDirectory } from '#people/contacts/useContacts.ts'
+import { useGroupNotes } from '#im/data/chats/useGroupNotes.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
-import { groupOrgName } from '#shared/im/groups.ts'
 import { requestImOpen } from '#shared/pendingRoutes.ts'
 import { Avatar } from '#ui/kit/Avatar.tsx'
 import { Button } from '#ui/kit/Button.tsx'
@@ -52,10 +50,7 @@ export function WorkbenchHubPage({ ctl, onBack }: Props) {
     const count = countSpaces(groups, filter)
     return count > 0 ? `${label} ${count}` : label
   }
-  const { orgs } = useOrgDirectory(ctl)
-  const { rows: chats } = useStore(useController(ctl, messagingFor).chats)
-  const orgNameOf = ({ conv }: WorkbenchHubGroup) =>
-    groupOrgName(chats.find(({ id }) => id === conv)?.orgId, orgs)
+  const notes = useGroupNotes(ctl)
   const counts = summary && { groups: summary.groupCount, spaces: summary.spaceCount }
   return (
     <div className={styles.page}>
@@ -101,7 +96,7 @@ export function WorkbenchHubPage({ ctl, onBack }: Props) {
           <Group
             key={one.group.conv}
             {...one}
-            orgName={orgNameOf(one.group)}
+            note={notes.get(one.group.conv)}
             onOpenGroupChat={() => openChat(ctl, one.group)}
           />
         ))}
@@ -113,11 +108,12 @@ export function WorkbenchHubPage({ ctl, onBack }: Props) {
 const openChat = (ctl: MultiNodeController, { conv }: WorkbenchHubGroup) => requestImOpen(ctl.account, conv)
 
 interface GroupProps extends ListedGroup {
-  orgName: string | undefined
+  /** What tells it from others of its name. */
+  note: string | undefined
   onOpenGroupChat: () => void
 }
 
-function Group({ group, orgName, spaces, onOpenGroupChat }: GroupProps) {
+function Group({ group, note, spaces, onOpenGroupChat }: GroupProps) {
   const tr = useWorkbenchTr()
   const { conv, memberCount, title } = group
   const counts = { members: memberCount, spaces: hubGroupSpaces(group).length }
@@ -129,7 +125,7 @@ function Group({ group, orgName, spaces, onOpenGroupChat }: GroupProps) {
           title={title}
           note={
             <span className={styles.about}>
-              {orgName && <span>{orgName}</span>}
+              {note && <span>{note}</span>}
               <span>{fillPlaceholders(tr('{members} 人 · {spaces} 个空间'), counts)}</span>
             </span>
           }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { tellNews } from '#ui/tellNews.ts'
 import styles from './DockNote.module.css'
 
 interface Props {
@@ -9,7 +10,7 @@ interface Props {
 
 /** What has to be said to the one who writes, above the composer on its card. */
 export const DockNote = ({ alarming, children }: Props) => (
-  <div role={alarming ? 'alert' : 'status'} className={styles.note}>
+  <div ref={tellNews} role={alarming ? 'alert' : 'status'} className={styles.note}>
     {children}
   </div>
 )

@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import type { AiColleague } from '#people/roster/colleague.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import styles from './ColleagueMovedBanner.module.css'
@@ -26,7 +27,7 @@ export function ColleagueMovedBanner({ ctl, chat, onOpen }: Props) {
     else chat.notices.screen(tr('目标电脑不在线，请等它上线后再打开。'))
   }
   return (
-    <div role="status" className={styles.moved}>
+    <div ref={tellNews} role="status" className={styles.moved}>
       {tr('这位同事已迁移，请打开新电脑上的会话继续。')}
       <Button size="small" onClick={open}>
         {tr('打开新电脑上的会话')}

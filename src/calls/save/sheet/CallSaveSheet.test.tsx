@@ -4,9 +4,12 @@ import { render } from 'vitest-browser-react'
 import { Changes } from '#relay/changes.ts'
 import { MultiNodeController } from '#relay/multiNodeController.ts'
 import { Listeners } from '#shared/Listeners.ts'
+import { announce } from '#ui/announce.ts'
 import type { CallSaveNote, CallSaveOutcome, CallSaveView } from '../callSaveOutcome.ts'
 import { newCallSaveEntry } from '../callSaveState.ts'
 import { CallSaveSheet } from './CallSaveSheet.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 afterEach(() => void vi.useRealTimers())
 
@@ -69,7 +72,7 @@ test('nobody is told of a call that goes on', async () => {
   expect(document.documentElement.style.getPropertyValue('--chip-room')).toBe('')
   queue.show(call('助理', { phase: 'upload', ackedBytes: 18_240_022 }))
   await expect.element(chip).toHaveTextContent('正在保存通话录音 · 助理 · 50%')
-  await expect.element(chip).toHaveAttribute('aria-live', 'off')
+  expect(announce).not.toHaveBeenCalled()
   expect(document.documentElement.style.getPropertyValue('--chip-room')).toBe('56px')
 })
 
@@ -95,6 +98,8 @@ test('what has failed can be tried again or given up; a note stays until it is r
   const { queue, screen, chip } = await shown(
     call('助理', { phase: 'failed', failure: '磁盘已满', lastError: '磁盘已满' }),
   )
+  await expect.element(chip).toBeVisible()
+  expect(announce).toHaveBeenCalledExactlyOnceWith('通话录音保存失败 · 助理')
   queue.left = [{ callId: 'call-old1', peerName: '', reason: 'busy', kind: 'orphan' }]
   queue.show(...queue.entries)
   await expect.element(screen.getByText('手机上有一份通话录音删不掉：busy')).toBeVisible()

@@ -9,6 +9,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { openLayers } from '#ui/layers/openLayers.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import { makeRoom } from '../../ui/view/makeRoom.ts'
 import { useFloatingCallPosition } from '../../ui/view/useFloatingCallPosition.ts'
@@ -50,7 +51,7 @@ function Saves({ ctl, account, queue }: Required<Props> & { account: string }) {
     <>
       <Floating>
         {view.notes.length > 0 && (
-          <ul className={styles.notes} role="status">
+          <ul ref={tellNews} className={styles.notes} role="status">
             {view.notes.map((note) => (
               <li key={note.callId}>
                 <p>{callSaveNoteText(note, tr)}</p>
@@ -67,11 +68,16 @@ function Saves({ ctl, account, queue }: Required<Props> & { account: string }) {
             type="button"
             className={styles.chip}
             data-tone={chip.tone}
-            aria-live={chip.tone === 'busy' ? 'off' : 'polite'}
             onClick={() => list.open(true)}
           >
             {chip.tone === 'busy' ? <Spinner /> : <i className={styles.dot} />}
-            <span className={styles.text}>{chip.text}</span>
+            <span
+              key={chip.tone === 'busy' ? '' : chip.text}
+              ref={chip.tone === 'busy' ? undefined : tellNews}
+              className={styles.text}
+            >
+              {chip.text}
+            </span>
           </button>
         )}
       </Floating>

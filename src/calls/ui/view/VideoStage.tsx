@@ -2,6 +2,7 @@ import { type Ref, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import type { CallCameraState } from '../camera/callCamera.ts'
 import { CallButton } from './CallButton.tsx'
 import { CallCaptions } from './CallCaptions.tsx'
@@ -127,10 +128,13 @@ const phaseTexts: Partial<Record<CallCameraState['phase'], string>> = {
 
 function NoPicture({ camera: { phase, message } }: { camera: CallCameraState }) {
   const tr = useTr()
+  const text = tr(message || (phaseTexts[phase] ?? '摄像头已停止'))
   return (
     <div className={styles.nothing}>
       <Icon name="video" size={36} full />
-      <p>{message ? tr(message) : tr(phaseTexts[phase] ?? '摄像头已停止')}</p>
+      <p key={text} ref={tellNews}>
+        {text}
+      </p>
     </div>
   )
 }

@@ -1,8 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
-import { messagingFor } from '#im/data/Messaging.ts'
-import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
-import { groupNotes } from '#people/faces/groups/groupNotes.ts'
+import { useGroupNotes } from '#im/data/chats/useGroupNotes.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
@@ -27,11 +25,7 @@ interface Props {
 export function GroupSheet({ close, drive, item }: Props) {
   const { actions, selection } = drive
   const tr = useTr()
-  const { ctl, me } = drive.signIn
-  const { orgs } = useOrgDirectory(ctl)
-  const { displayNameOf } = useContactNameResolver(ctl)
-  const chats = useStore(messagingFor(ctl).chats, ({ rows }) => rows)
-  const notes = groupNotes(chats, { displayNameOf, me, orgs, tr })
+  const notes = useGroupNotes(drive.signIn.ctl)
   const [groups] = useState(drive.groups)
   const list = useStore(groups)
   useEffect(() => void groups.refresh(), [groups])

@@ -4,6 +4,7 @@ import { formatChatTime } from '#shared/im/chatTimes.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { LiveDots } from '#ui/kit/Dot.tsx'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useToday } from '#ui/useToday.ts'
 import type { PrivateRun, PrivateRunView } from '../../data/live/tasks/PrivateRun.ts'
@@ -104,7 +105,7 @@ function Reminder({ run, task }: { run: PrivateRun; task: UnknownTask }) {
   )
   const words = `${formatChatTime(at, false, today)} · ${tr('这条消息的处理结果未知')}`
   return (
-    <div className={styles.reminder}>
+    <div ref={tellNews} className={styles.reminder}>
       {seq ? (
         <button type="button" className={styles.jump} onClick={() => void visit.jumpToMessage(seq)}>
           {words}

@@ -9,6 +9,7 @@ import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { Segments } from '#ui/kit/Segments.tsx'
 import { ChatDetailPage } from '#ui/panes/ChatDetailPage.tsx'
+import { useGroupNotes } from '../../data/chats/useGroupNotes.ts'
 import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation } from '../ChatContext.ts'
@@ -44,7 +45,7 @@ export function GroupCloudPage({ onBack }: ChatPageProps<'cloud'>) {
   const tr = useTr()
   const { ctl } = useIm()
   const conv = useConv()
-  const group = useChatTitle(conv, useConversation())
+  const group = [useChatTitle(conv, useConversation()), useGroupNotes(ctl).get(conv)]
   const [part, setPart] = useState<PartName>('tables')
   const [actions, setActions] = useState<CloudScreenActions | null>(null)
   const choice = useRef<HTMLDivElement>(null)
@@ -58,7 +59,7 @@ export function GroupCloudPage({ onBack }: ChatPageProps<'cloud'>) {
   const head = (
     <PageHeader
       title={title}
-      note={group}
+      note={group.filter(Boolean).join(' · ')}
       onBack={onBack}
       actions={
         <>

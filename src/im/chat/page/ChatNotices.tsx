@@ -1,8 +1,8 @@
 import { useTr } from '#i18n/locale.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
-import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { tellOverDialogs } from '#ui/layers/coverForReaders.ts'
+import { tellUnasked } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useIm } from '../../Im.ts'
 import { useThread } from '../ChatContext.ts'
@@ -56,7 +56,7 @@ function PullFailure() {
   if (!hasFailed || !hasLink || isGone) return null
   return (
     <button
-      ref={ignoreEarlyTaps}
+      ref={tellUnasked}
       type="button"
       className={`${styles.line} ${styles.retry}`}
       onClick={() => void messaging.threads.catchUp(thread.conv)}

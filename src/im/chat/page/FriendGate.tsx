@@ -3,8 +3,8 @@ import { useTr } from '#i18n/locale.ts'
 import { contactsFor } from '#people/contacts/Contacts.ts'
 import { useContacts } from '#people/contacts/useContacts.ts'
 import { sameAccount } from '#shared/account/names.ts'
-import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { tellUnasked } from '#ui/tellNews.ts'
 import { useIm } from '../../Im.ts'
 import { useConv, useConversation } from '../ChatContext.ts'
 import { directPeer } from '../chatKind.ts'
@@ -26,7 +26,7 @@ export function FriendGate() {
     setIsSending(false)
   }
   return (
-    <div ref={ignoreEarlyTaps} className={styles.gate} role="status">
+    <div ref={tellUnasked} className={styles.gate} role="status">
       <p className={styles.text}>{tr('你们不在同一企业,也还不是好友,加好友后才能继续发消息')}</p>
       {isAsked ? (
         <p className={styles.sent}>{tr('好友申请已发出,等待对方验证')}</p>

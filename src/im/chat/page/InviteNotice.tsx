@@ -2,6 +2,7 @@ import { useTr } from '#i18n/locale.ts'
 import { counted } from '#shared/text/translate.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import type { MemberAddBatch } from '../../data/groups/MemberAdditions.ts'
 import { useIm } from '../../Im.ts'
 import styles from './ChatNotices.module.css'
@@ -14,7 +15,7 @@ export function InviteNotice({ batch }: { batch: MemberAddBatch }) {
   const outcome = isPending ? tr('正在添加成员…') : `${tr('已拉入')} ${counted(added, tr('人'))}`
   const failures = failed.map(({ error, name }) => `${name} (${error})`).join('、')
   return (
-    <div className={`${styles.line} ${styles.addition}`} role="status">
+    <div ref={tellNews} className={`${styles.line} ${styles.addition}`} role="status">
       <bdi className={styles.group}>{title}</bdi> {outcome}
       <p className={styles.people}>
         {isPending || failed.length === 0

@@ -4,6 +4,7 @@ import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { SearchField } from '#ui/kit/SearchField.tsx'
 import { rememberFocus } from '#ui/layers/focusReturn.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
@@ -64,7 +65,11 @@ export function SearchPanel({ onClose }: { onClose: () => void }) {
           {hits.map((hit) => (
             <HitRow key={hit.seq} hit={hit} name={nameOf(hit.sender)} onOpen={() => open(hit.seq)} />
           ))}
-          {hits.length === 0 && !error && <p className={styles.none}>{tr('没有找到相关消息')}</p>}
+          {hits.length === 0 && !error && (
+            <p ref={tellNews} className={styles.none}>
+              {tr('没有找到相关消息')}
+            </p>
+          )}
           {more && (
             <Button kind="text" wide busy={isLoading} onClick={search.loadMoreSearchHits}>
               {tr('加载更多结果')}

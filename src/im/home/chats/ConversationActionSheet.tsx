@@ -1,12 +1,12 @@
 import { useTr } from '#i18n/locale.ts'
-import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { useColleagueDistinction } from '#people/roster/useColleagueNotes.ts'
 import { type ImConversation, isFileTransferChat } from '#shared/im/conversations.ts'
-import { groupOrgName } from '#shared/im/groups.ts'
 import type { Point } from '#ui/kit/Menu.tsx'
 import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useGroupNotes } from '../../data/chats/useGroupNotes.ts'
 import { useIm } from '../../Im.ts'
 import { type Action, ActionMenu } from '../ActionMenu.tsx'
 import { exportChatHistory } from '../exportChatHistory.ts'
@@ -26,16 +26,17 @@ export function ConversationActionSheet({ row: held, title, at, close }: Props) 
   // It may change, or go, while the sheet is open.
   const row = useStore(messaging.chats, () => messaging.chats.find(held.id)) ?? held
   const { distinctionOf } = useContactNameResolver(ctl)
-  const { orgs } = useOrgDirectory(ctl)
+  const groupNotes = useGroupNotes(ctl)
   const colleagueDistinctionOf = useColleagueDistinction(ctl)
   const distinction =
     row.kind === 'direct'
       ? distinctionOf(row.peer)
-      : groupOrgName(row.orgId, orgs) || colleagueDistinctionOf(row.colleagueId)
+      : groupNotes.get(row.id) || colleagueDistinctionOf(row.colleagueId)
+  const name = distinction ? `${title} (${distinction})` : title
   const clear = async () => {
     const isMeant = await confirmDialog({
       title: `${tr('清空聊天记录')}？`,
-      message: tr('删除后不可恢复。'),
+      message: `${name}\n${tr('删除后不可恢复。')}`,
       confirmText: tr('清空'),
       danger: true,
       until: places.left,
@@ -72,6 +73,5 @@ export function ConversationActionSheet({ row: held, title, at, close }: Props) 
     { danger: true, icon: 'trash', label: tr('删除会话'), run: remove },
   ]
   const groups = isFileTransferChat(row) ? [marks, copies] : [marks, copies, losses]
-  const name = distinction ? `${title} (${distinction})` : title
   return <ActionMenu title={name} at={at} close={close} groups={groups} />
 }

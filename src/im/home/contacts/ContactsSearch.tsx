@@ -5,6 +5,7 @@ import { ListHead } from '#people/rows/PersonRow.tsx'
 import { normalizeAccount } from '#shared/account/names.ts'
 import { buildSearchContacts, searchContactsAll } from '#shared/names/searchContacts.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { useGrowingCount } from '#ui/useGrowingCount.ts'
 import { useIm } from '../../Im.ts'
 import { AssistantRow, ColleagueRow } from '../aiRows.tsx'
@@ -79,7 +80,7 @@ export function ContactsSearch({ onSheet, query }: Props) {
       ))}
       <div ref={end} />
       {named.length + atWork.length + hosts.length + colleagues.length === 0 && (
-        <p className={styles.end}>
+        <p ref={tellNews} className={styles.end}>
           {missing || fillPlaceholders(tr('没有找到「{q}」'), { q: query.trim() })}
         </p>
       )}

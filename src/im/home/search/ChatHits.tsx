@@ -7,6 +7,7 @@ import { messagePreviewText } from '#shared/im/previews.ts'
 import { matchRangesForQuery } from '#shared/names/query.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Tag } from '#ui/kit/Tag.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { useToday } from '#ui/useToday.ts'
@@ -42,7 +43,11 @@ export function ChatHits({ conv, query }: { conv: string; query: string }) {
           </Button>
         </p>
       )}
-      {isLoaded && !error && hits.length === 0 && <p className={styles.state}>{tr('没有找到相关消息')}</p>}
+      {isLoaded && !error && hits.length === 0 && (
+        <p ref={tellNews} className={styles.state}>
+          {tr('没有找到相关消息')}
+        </p>
+      )}
       {more && (
         <div className={styles.more}>
           <Button disabled={isLoading} onClick={found.loadMoreSearchHits}>

@@ -5,6 +5,7 @@ import { searchSectionPreviewCount } from '#shared/names/searchContacts.ts'
 import { fillPlaceholders } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { useRetries } from '#ui/useRetries.ts'
 import { useVisiblePolling } from '#ui/useVisiblePolling.ts'
 import type { ImSearchView } from '../../data/search/ImSearch.ts'
@@ -96,7 +97,7 @@ export function SearchResults({ search }: { search: ImSearchView }) {
         </p>
       )}
       {isEmpty && chats && !chats.hasFailed && (
-        <p className={styles.state}>
+        <p ref={tellNews} className={styles.state}>
           <b>{missing || fillPlaceholders(tr('没有找到「{q}」'), { q: text.trim() })}</b>
           {!missing && tr('换个词试试，或者去通讯录找')}
         </p>

@@ -45,6 +45,7 @@ export function ApprovalCard(props: Props) {
   const { createdAt, initiator, sn, status, typeName } = approval
   const name = oaPersonName(initiator)
   const members = useStore(organisation, (view) => view.members)
+  const who = namesAmong(members)(initiator)
   const [isApproving, setIsApproving] = useState(false)
   // Somebody who is led elsewhere after their yes would never hear that it wasn't sent any more.
   useBusyQuestion(
@@ -69,7 +70,7 @@ export function ApprovalCard(props: Props) {
     }
     await confirmDialog({
       title: tr('确认同意这份申请？'),
-      message: `${typeName} · ${sn}`,
+      message: `${who} · ${typeName} · ${sn}`,
       confirmText: tr('确认'),
       until: wanted,
       act,
@@ -95,7 +96,7 @@ export function ApprovalCard(props: Props) {
                 <Tag>{approvalStatusLabel(status, tr)}</Tag>
               </span>
               <span className={styles.who}>
-                {namesAmong(members)(initiator)} · {clock(createdAt)}
+                {who} · {clock(createdAt)}
               </span>
               <span className={styles.number}>{sn}</span>
             </span>

@@ -111,6 +111,7 @@ test('a quick approval that is refused says why, and can be tried again', async 
     .toHaveAccessibleDescription(/报销.*林夏/)
   await page.getByRole('button', { name: '快速同意' }).click()
   const question = page.getByRole('alertdialog')
+  await expect.element(question).toHaveTextContent(/林夏 · 报销/)
   await question.getByRole('button', { name: '确认' }).click()
   await expect.element(question.getByRole('alert')).toBeVisible()
   expect(page.say).not.toHaveBeenCalled()

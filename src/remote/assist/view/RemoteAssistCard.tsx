@@ -22,14 +22,14 @@ interface Props {
 export function RemoteAssistCard({ ctl, id, conv, onOpen }: Props) {
   const tr = useRemoteTr()
   const { about, act, busy, error, label, openError } = useRemoteAssistSession(ctl, id, conv)
-  const card = useRef<HTMLDivElement>(null)
   const known = useRef<string>(undefined)
-  // A friend begins on the user's computer without any tap here. Beneath its sheet, that one tells it.
+  // A friend begins on the user's computer without any tap here. While its sheet is open, that one tells it.
   useEffect(() => {
     if (!about || error) return
     const isNews = known.current !== undefined && known.current !== label
     known.current = label
-    if (isNews && !card.current!.closest('[aria-hidden="true"]')) announce(`${about.role} · ${label}`)
+    const isInSheet = document.querySelector(`[data-assistance="${CSS.escape(id)}"]`) !== null
+    if (isNews && !isInSheet) announce(`${about.role} · ${label}`)
   }, [label])
   const [failure, setFailure] = useState<string>()
   const canEnd = about?.isOpen && about.state !== 'pending'
@@ -39,7 +39,7 @@ export function RemoteAssistCard({ ctl, id, conv, onOpen }: Props) {
     setFailure((await act('end', conv)).error)
   }
   return (
-    <div ref={card} className={styles.card}>
+    <div className={styles.card}>
       <button type="button" className={styles.open} onClick={onOpen}>
         <IconFace icon="laptop" size={40} />
         <span className={styles.words}>

@@ -52,7 +52,7 @@ export function RemoteAssistSessionSheet({ ctl, id, conv, onClose }: Props) {
         />
       }
     >
-      <div className={styles.content}>
+      <div className={styles.content} data-assistance={id}>
         <AssistanceDetails assistance={assistance}>
           {isToShare && <AssistComputerPicker computers={computers} disabled={busy !== undefined} />}
         </AssistanceDetails>

@@ -4,6 +4,7 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { testRelay } from '#relay/testRelay.ts'
 import { announce } from '#ui/announce.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
+import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { beginAssistance } from '../beginAssistance.ts'
 import { openFriendComputer } from '../openFriendComputer.ts'
 import { RemoteAssistCard } from './RemoteAssistCard.tsx'
@@ -274,15 +275,34 @@ test('why a step failed is told only until the state is another', async () => {
   await expect.element(page.getByText(/504/)).not.toBeInTheDocument()
 })
 
-test('whoever doesn’t see the screen hears that a friend works on their computer now', async () => {
+test.each([
+  ['hears that a friend works on their computer now', undefined, 1],
+  [
+    'hears it whatever lies over the chat',
+    <Sheet key="any" title="消息操作" close={closeWith(() => {})} />,
+    1,
+  ],
+  [
+    'hears it once from its own sheet',
+    <div key="own" role="status" data-assistance="s">
+      协助中
+    </div>,
+    0,
+  ],
+])('whoever doesn’t see the screen %s', async (_, above, times) => {
+  vi.mocked(announce).mockClear()
   const agreed = { ...request, state: 'accepted', hostDevice: 'Studio', hostName: 'Studio' }
   const replies: Parameters<typeof testRelay>[1] = { [`GET ${path}/s`]: { session: agreed } }
   const page = await render(
-    <RemoteAssistCard ctl={setUp(replies)} id="s" conv="d:lin+me" onOpen={() => {}} />,
+    <>
+      <RemoteAssistCard ctl={setUp(replies)} id="s" conv="d:lin+me" onOpen={() => {}} />
+      {above}
+    </>,
   )
   await expect.element(page.getByText('已接受，等待连接')).toBeVisible()
   expect(announce).not.toHaveBeenCalled()
   replies[`GET ${path}/s`] = { session: { ...agreed, state: 'active', connectedAt: Date.now() } }
   window.dispatchEvent(new Event('focus'))
-  await expect.poll(() => vi.mocked(announce).mock.calls).toEqual([['lin 正在操作你的电脑 · 协助中']])
+  await expect.element(page.getByText('lin 正在操作你的电脑')).toBeVisible()
+  expect(vi.mocked(announce).mock.calls).toEqual(Array(times).fill(['lin 正在操作你的电脑 · 协助中']))
 })

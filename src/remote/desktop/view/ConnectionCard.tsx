@@ -1,6 +1,6 @@
-import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { tellUnasked } from '#ui/tellNews.ts'
 import { useRemoteTr } from '../../remoteTr.ts'
 import type { RemoteDesktopSnapshot } from '../session/snapshot.ts'
 import styles from './ConnectionCard.module.css'
@@ -26,7 +26,7 @@ export function ConnectionCard({ snapshot, computer, onReconnect, onBack }: Prop
   const hasFailed = phase === 'error'
   return (
     <div className={styles.cover}>
-      <div key={phase} ref={ignoreEarlyTaps} role={hasFailed ? 'alert' : 'status'} className={styles.card}>
+      <div key={phase} ref={tellUnasked} role={hasFailed ? 'alert' : 'status'} className={styles.card}>
         {!hasFailed && <Spinner size={24} />}
         <h2 className={styles.title}>{tr(titles[phase] ?? '连接你的电脑')}</h2>
         <p className={styles.message}>{say(message)}</p>

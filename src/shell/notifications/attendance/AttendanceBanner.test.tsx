@@ -49,6 +49,7 @@ test('a reminder that comes beneath a sheet is heard all the same', async () => 
       </Sheet>
     </>,
   )
+  vi.mocked(announce).mockClear()
   remind('2026-12-24')
   await expect.poll(() => vi.mocked(announce).mock.calls).toEqual([['该打上班卡了\n09:00 上班']])
 })

@@ -4,17 +4,11 @@ import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
 import type { AttendanceNotice } from '#shared/office/attendanceNotice.ts'
-import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
-import { tellOverDialogs } from '#ui/layers/coverForReaders.ts'
+import { tellUnasked } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import styles from './AttendanceBanner.module.css'
 import { attendanceNoticesFor } from './AttendanceNotices.ts'
-
-function arrive(banner: HTMLElement | null) {
-  tellOverDialogs(banner)
-  return ignoreEarlyTaps(banner)
-}
 
 /** Reminds of a punch, above whatever is open, until somebody has dealt with it. */
 export function AttendanceBanner({ ctl }: { ctl: MultiNodeController }) {
@@ -25,7 +19,7 @@ export function AttendanceBanner({ ctl }: { ctl: MultiNodeController }) {
   if (!notice) return null
   return (
     // The next one is another banner: a tap that was meant for the one before doesn't count.
-    <div key={notice.route + notice.kind} role="status" className={styles.banner} ref={arrive}>
+    <div key={notice.route + notice.kind} role="status" className={styles.banner} ref={tellUnasked}>
       <button type="button" className={styles.notice} onClick={() => notices.open(notice)}>
         <Words ctl={ctl} notice={notice} />
       </button>

@@ -2,6 +2,7 @@ import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { CallQuestionReport } from '#shared/calls/callReports.ts'
 import { Glyph } from '#ui/icons/Glyph.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { CallTranscriptLines } from '../card/CallTranscript.tsx'
 import styles from '../card/callCard.module.css'
 import { DetailsToggle } from '../card/DetailsToggle.tsx'
@@ -38,6 +39,10 @@ export function CallQuestionCard({ question: report, tag }: Props) {
   const isWaiting = state === 'waiting' && !isClosed && answer === undefined
   const expiresAt = isWaiting ? dial?.pendingQuestion?.expiresAt : undefined
   const now = useCallClock(expiresAt !== undefined)
+  // Of an old question nothing is news.
+  const [wasWaiting, setWasWaiting] = useState(false)
+  if (isWaiting && !wasWaiting) setWasWaiting(true)
+  const tell = wasWaiting ? tellNews : undefined
   const problem = !isClosed && answer === undefined ? dialIssueText(issue) : undefined
   return (
     <section ref={card} className={styles.card} data-waiting={isWaiting || undefined}>
@@ -52,11 +57,13 @@ export function CallQuestionCard({ question: report, tag }: Props) {
         <p>{question}</p>
       </div>
       {answer !== undefined ? (
-        <p role="status" className={styles.success}>
+        <p ref={tell} role="status" className={styles.success}>
           ✓ {tr(texts.sent)} 「{answer}」
         </p>
       ) : isClosed ? (
-        <p className={styles.dim}>{tr(texts.closed)}</p>
+        <p ref={tell} className={styles.dim}>
+          {tr(texts.closed)}
+        </p>
       ) : (
         client &&
         issue !== 'missing' && (
