@@ -12,7 +12,7 @@ async function write(page: Page, to: string, subject: string) {
 }
 
 async function showAccount(page: Page, email: string) {
-  await button(page, '切换邮箱').click()
+  await button(page, /^切换邮箱/).click()
   await page
     .getByRole('dialog')
     .getByRole('button', { name: new RegExp(email) })

@@ -3,7 +3,7 @@ import { expect, signIn, test } from './fixture.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
-const shown = (page: Page) => button(page, '切换邮箱').textContent()
+const shown = (page: Page) => button(page, /^切换邮箱/).textContent()
 
 async function openMail(page: Page) {
   await page.getByRole('navigation').getByRole('button', { name: '我的' }).click()
@@ -12,7 +12,7 @@ async function openMail(page: Page) {
 }
 
 async function addAccount(page: Page) {
-  await button(page, '切换邮箱').click()
+  await button(page, /^切换邮箱/).click()
   await button(page, '添加邮箱').click()
 }
 
@@ -67,13 +67,13 @@ test('mailboxes are added with a code, in the browser and with servers of their 
   })
 
   await test.step('servers that were entered without a network reach the other devices later', async () => {
-    await button(page, '切换邮箱').click()
+    await button(page, /^切换邮箱/).click()
     await page
       .getByRole('dialog')
       .getByRole('button', { name: /@163\.com/ })
       .click()
     await expect.poll(() => shown(page)).toBe('个人')
-    await button(page, '切换邮箱').click()
+    await button(page, /^切换邮箱/).click()
     await button(page, '编辑邮箱').click()
     await button(page, '手动设置收发服务器').click()
     await page.getByLabel('IMAP password').fill('sandboxmailcode1')
@@ -83,7 +83,7 @@ test('mailboxes are added with a code, in the browser and with servers of their 
     await page.unroute('**/account/mail-accounts**')
     await page.evaluate(() => window.dispatchEvent(new Event('online')))
     await expect(page.getByText('邮箱设置待同步')).toBeHidden()
-    await button(page, '切换邮箱').click()
+    await button(page, /^切换邮箱/).click()
     await button(page, '编辑邮箱').click()
     await expect(button(page, '恢复账号默认设置')).toBeVisible()
   })

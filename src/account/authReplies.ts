@@ -37,7 +37,7 @@ export interface PhoneChallenge {
   errorCode?: string
 }
 
-const codeValidMs = 10 * 60_000
+export const codeValidMs = 10 * 60_000
 const resendWaitMs = 60_000
 
 /** One of the texts that end in "{cause}", in the user's language. */

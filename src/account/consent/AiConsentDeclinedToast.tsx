@@ -4,9 +4,15 @@ import { useLocale } from '#i18n/locale.ts'
 import { aiConsentTextTable } from '#shared/account/aiConsentTexts.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { standAboveDock } from '#ui/layers/aboveDock.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import styles from './AiConsent.module.css'
 
 const shownMs = 7000
+
+function arrive(toast: HTMLElement | null) {
+  tellNews(toast)
+  return standAboveDock(toast)
+}
 
 /** Says why nothing happened, with the way to change one's mind. */
 export function AiConsentDeclinedToast({ onAgree, onClose }: { onAgree: () => void; onClose: () => void }) {
@@ -17,7 +23,7 @@ export function AiConsentDeclinedToast({ onAgree, onClose }: { onAgree: () => vo
     return () => clearTimeout(timer)
   }, [])
   return createPortal(
-    <div ref={standAboveDock} className={styles.toast} role="status">
+    <div ref={arrive} className={styles.toast} role="status">
       <p>{texts.declinedMobile}</p>
       <Button kind="primary" size="small" onClick={onAgree}>
         {texts.agree}

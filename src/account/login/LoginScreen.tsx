@@ -9,6 +9,7 @@ import { Spinner } from '#ui/kit/Spinner.tsx'
 import { useBackHandlerWhen } from '#ui/layers/back.ts'
 import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Fetched, FetchedScreen } from '#ui/panes/Fetched.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { defaultRelayUrl } from '../defaultRelayUrl.ts'
 import { storedSession } from '../storedSession.ts'
 import { Brand } from './Brand.tsx'
@@ -79,7 +80,7 @@ export function LoginScreen({ controller, denied, notice, overlay }: Props) {
             </div>
           )}
           {unavailable && (
-            <p className={styles.unavailable} role="status">
+            <p ref={tellNews} className={styles.unavailable} role="status">
               {tr('暂时连不上服务器，先显示账号密码和手机号登录')}
               {config.error && `（${config.error}）`}
             </p>

@@ -2,7 +2,7 @@ import type { Clock } from '#platform/clock.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
-import type { PhoneChallenge } from '../authReplies.ts'
+import { codeValidMs, type PhoneChallenge } from '../authReplies.ts'
 
 /** A code that was sent, with the number that it went to. */
 export interface SentCode extends PhoneChallenge {
@@ -18,7 +18,9 @@ export class KeptCode {
 
   get({ now }: Pick<Clock, 'now'>): SentCode | undefined {
     const code = readSentCode(parseJson(this.store.get(this.key) ?? ''))
-    if (code && code.expiresAt > now()) return code
+    const leftMs = code ? code.expiresAt - now() : 0
+    // The phone's clock may have been set back since.
+    if (leftMs > 0 && leftMs <= codeValidMs) return code
     this.forget()
     return undefined
   }

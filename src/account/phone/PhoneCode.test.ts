@@ -147,6 +147,15 @@ test('a code still counts after the phone has ended the app, until it was used o
   expect(start().form.snapshot()).toMatchObject({ phone: '', sent: undefined })
 })
 
+test('a clock that was set back since the last code holds up no new one', async () => {
+  const kept = new KeptCode(memoryKeyValue(), 'code')
+  const { form, clock } = setUp({}, undefined, kept)
+  form.setPhone('13800138000')
+  await form.send()
+  const later = setUp({}, new ManualClock(clock.now() - 3_600_000), kept)
+  expect(later.form.snapshot()).toMatchObject({ secondsLeft: 0, sent: undefined })
+})
+
 test('a failed look at the message ends the looking; a closed form hears nothing more', async () => {
   const { form, clock, status, close } = setUp({ status: vi.fn(async () => refusal('network')) })
   form.setPhone('13800138000')

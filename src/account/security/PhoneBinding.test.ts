@@ -1,11 +1,13 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { parseAccountSecurity } from '#shared/account/identity.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import { securityOf } from '../../../sandbox/services/account/identity.ts'
 import { smsCode } from '../../../sandbox/sms.ts'
 import { ConsentAgreement } from '../login/ConsentAgreement.ts'
+import { KeptCode } from '../phone/KeptCode.ts'
 import { PhoneBinding } from './PhoneBinding.ts'
 
 const phone = testPhone(startSandbox, { speed: 1000 })
@@ -16,7 +18,7 @@ beforeAll(() => {
 
 const clock = { now: Date.now, after: () => () => {}, every: () => () => {} }
 
-function setUp(purpose: 'bind' | 'change', traits: object, consentVersion?: string) {
+function setUp(purpose: 'bind' | 'change', traits: object, consentVersion?: string, kept?: KeptCode) {
   const { username, password } = phone.sandbox.control({ action: 'account', ...traits }) as Record<
     string,
     string
@@ -35,14 +37,15 @@ function setUp(purpose: 'bind' | 'change', traits: object, consentVersion?: stri
     async () => true,
   )
   const onDone = vi.fn()
-  const form = new PhoneBinding({ ctl, purpose, agreement, consentVersion, onDone }, clock)
+  const start = () => new PhoneBinding({ ctl, purpose, agreement, consentVersion, kept, onDone }, clock)
+  const form = start()
   const prove = async (number: string) => {
     form.code.setPhone(number)
     if (!(await form.code.send())) return
     form.code.setCode(smsCode)
     await form.code.verify()
   }
-  return { ctl, form, agreement, onDone, password, prove }
+  return { ctl, form, start, agreement, onDone, password, prove }
 }
 
 test('terms that changed meanwhile are agreed to anew, and the number is bound', async () => {
@@ -101,9 +104,14 @@ test.each([
 })
 
 test('a refused number isn’t taken for the one before it that looks like it', async () => {
-  const { form, onDone, prove } = setUp('change', { phone: '+8613100131012' })
+  const kept = new KeptCode(memoryKeyValue(), 'code')
+  const { form, start, onDone, prove } = setUp('change', { phone: '+8613100131012' }, undefined, kept)
   form.setPassword('wrong')
   await prove('13111131012')
-  expect(form.code.snapshot().error).not.toBe('')
+  const afterRestart = start()
+  afterRestart.setPassword('wrong')
+  afterRestart.code.setCode(smsCode)
+  await afterRestart.code.verify()
+  for (const { code } of [form, afterRestart]) expect(code.snapshot().error).not.toBe('')
   expect(onDone).not.toHaveBeenCalled()
 })

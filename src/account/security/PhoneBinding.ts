@@ -39,7 +39,8 @@ export class PhoneBinding extends Store<{ password: string }> {
     super({ password: '' })
     const binds = purpose === 'bind'
     let terms = consentVersion
-    let numberBefore: string | null | undefined
+    // A kept code was asked for before the app started.
+    let numberBefore = ctl.authMethods?.phoneMasked
     const post = (path: string, body: object, options = {}) =>
       accountRequest(ctl, 'POST', path, body, { hints: true, ...options })
 

@@ -36,6 +36,13 @@ interface Props {
   /** True once the answer has arrived: until then it is kept. */
   onAnswer: (answer: QuestionAnswer) => Promise<boolean>
   onFold: () => void
+  /** It was unfolded by key, and can be folded again by the next one. */
+  takesFocus?: boolean
+}
+
+/** From nothing else, for somebody may have gone on elsewhere. */
+function takeFocus(button: HTMLElement | null) {
+  if (document.activeElement === document.body) button?.focus({ preventScroll: true })
 }
 
 const blank: AnswerDraft = { selected: [], typed: '' }
@@ -52,8 +59,9 @@ function writtenAnswer(draft: AnswerDraft, options: QuestionRequest['options']):
 }
 
 /** The assistant asks the user something. */
-export function QuestionSheet({ account, questionId, request, error, auth, onAnswer, onFold }: Props) {
+export function QuestionSheet(props: Props) {
   const tr = useTr()
+  const { account, questionId, request, error, auth, onAnswer, onFold, takesFocus } = props
   const id = useId()
   const draft = useStore(answerDrafts, ({ drafts }) => drafts.get(questionId)) ?? blank
   const { typed, images = [] } = draft
@@ -87,6 +95,7 @@ export function QuestionSheet({ account, questionId, request, error, auth, onAns
       <div className={own.head}>
         {tr('助理提问')}
         <IconButton
+          ref={takesFocus ? takeFocus : undefined}
           icon="minus"
           size={18}
           label={tr('最小化，先看聊天')}
@@ -165,13 +174,20 @@ interface MiniBarProps {
   request: Pick<QuestionRequest, 'question'>
   icon?: IconName
   onUnfold: () => void
+  takesFocus?: boolean
 }
 
 /** The question in one line, so that the chat can be read. */
-export function QuestionMiniBar({ request, icon = 'quote', onUnfold }: MiniBarProps) {
+export function QuestionMiniBar({ request, icon = 'quote', onUnfold, takesFocus }: MiniBarProps) {
   const tr = useTr()
   return (
-    <button type="button" className={own.folded} onMouseDown={preventButtonFocusSteal} onClick={onUnfold}>
+    <button
+      ref={takesFocus ? takeFocus : undefined}
+      type="button"
+      className={own.folded}
+      onMouseDown={preventButtonFocusSteal}
+      onClick={onUnfold}
+    >
       <Icon name={icon} size={16} full />
       <span className={own.question}>{request.question || tr('请选择')}</span>
       <span className={own.resume}>{tr('继续选择')}</span>

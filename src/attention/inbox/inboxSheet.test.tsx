@@ -111,6 +111,7 @@ test('an answer that has arrived never looks left over, though its word comes la
   now = { item: { ...item, id: 'sent', revision: 2, state: 'resolved' } }
   store.readAgain()
   await expect.element(page.getByText('这条请求已经结束，各端无需再回答。')).toBeVisible()
+  expect(vi.mocked(announce).mock.lastCall).toEqual(['这条请求已经结束，各端无需再回答。'])
   expect(page.getByRole('textbox').query()).toBeNull()
   word.give({ accepted: true })
   await vi.waitFor(() => expect(store.snapshot().opened?.isSending).toBe(false))

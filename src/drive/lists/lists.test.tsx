@@ -64,6 +64,8 @@ function testRelay(more: Partial<Record<'mine' | 'sharedIn' | 'sharedOut' | 'gro
     },
     onDocs: silent,
     onOa: silent,
+    onStatus: silent,
+    onIm: silent,
     onImStatus: silent,
     onLinkRestored: silent,
     onPrimaryChanged: (listener: () => void) => {

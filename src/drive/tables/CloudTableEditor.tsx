@@ -93,9 +93,9 @@ function OpenTable({ ctl, id, note, onBack }: Props) {
           >
             <span className={styles.name}>{title}</span>
             {table && <Tag>{tr(roleNames[table.role])}</Tag>}
+            {note && <small>{note}</small>}
           </button>
         }
-        note={note}
         onBack={onBack}
         actions={
           <>

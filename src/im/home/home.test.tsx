@@ -209,7 +209,8 @@ test('a request to somebody stays in sight until it is answered', async () => {
   await expect.element(page.getByText('申请已发送')).toBeInTheDocument()
   await expect.element(field).not.toBeInTheDocument()
   // It comes while the dialog still lies over its place.
-  expect(vi.mocked(announce).mock.calls).toEqual([['申请已发送']])
+  const told = vi.mocked(announce).mock.calls.flat()
+  expect(told.filter((words) => words === '申请已发送')).toHaveLength(1)
 })
 
 test('whoever was chosen for a new group and is gone since can be left out', async () => {
@@ -321,6 +322,7 @@ test('nobody is said to be missing until the organisations have told who is ther
   }
   await search.fill('财务')
   await expect.element(page.getByText('没有找到「财务」')).toBeVisible()
+  expect(announce).toHaveBeenCalledWith(expect.stringContaining('没有找到「财务」'))
 })
 
 test('a search in one chat that fails can be tried again', async () => {

@@ -42,7 +42,11 @@ export function MailCompose({ mail, showsSender = false, onBack, onSent, onDelet
   const isLeaving = busy === 'sending' && fate === 'mayHaveLeft'
   const confirmLeaving = useConfirm(isLeaving)
   const askToLeave = (consequence: string) =>
-    confirmLeaving({ message: tr(isLeaving ? consequences.isLeaving : consequence), confirmText: tr('离开') })
+    confirmLeaving({
+      message: tr(isLeaving ? consequences.isLeaving : consequence),
+      confirmText: tr('离开'),
+      danger: !isLeaving,
+    })
   useLedAwayQuestion(fate !== undefined, () => askToLeave(consequences[fate ?? 'kept']))
   useBackQuestion(isUnsaved || isLeaving, () => askToLeave('没有保存的内容会丢掉。确定离开？'))
   const text = useRef<HTMLTextAreaElement>(null)

@@ -80,7 +80,9 @@ test('an answer begins above what it cites, and going back drops nothing without
   ] as const) {
     const staying = leave(questions)
     await expect.element(question).toHaveTextContent(text)
-    await question.getByRole('button', { name: '取消' }).click()
+    const stay = question.getByRole('button', { name: '取消' })
+    await expect.element(stay).toHaveFocus()
+    await stay.click()
     expect(await staying).toBe(false)
   }
   await button('保存草稿').click()

@@ -16,6 +16,7 @@ export function FolderTabs({ folder, onOpen }: { folder: OpenFolder; onOpen: (ma
           key={path}
           type="button"
           className={styles.folder}
+          aria-label={unread > 0 ? `${mailboxLabel(path, tr)} ${unread}` : undefined}
           aria-current={path === folder.mailbox || undefined}
           onClick={() => onOpen(path)}
         >

@@ -45,7 +45,7 @@ export function MailHome({ ctl, desk, isSheetOpen, onBack, onChooseAccount, onEd
             <button
               type="button"
               className={styles.account}
-              aria-label={tr('切换邮箱')}
+              aria-label={`${tr('切换邮箱')} · ${mailAccountDisplayName(account)}`}
               onClick={onChooseAccount}
             >
               <span>{mailAccountDisplayName(account)}</span>

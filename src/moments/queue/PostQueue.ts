@@ -24,6 +24,8 @@ import type { PickUpload, UploadedPick } from './uploadMomentPick.ts'
 const uploadAttempts = 3
 const uploadPauseMs = 1500
 const retryMs = 30_000
+/** What has waited for longer may not be true any more: its author decides. */
+const timelyMs = 3 * 24 * 3_600_000
 
 /** What the user hands over to be posted. */
 export interface PostDraft {
@@ -266,11 +268,12 @@ export class PostQueue extends Store<{ posts: readonly PendingMoment[] }> {
     const post = this.#find(key)
     if (!post) return undefined
     if ('error' in listed) return listed
-    const { attempt: before, audience, picks, text, visibility } = post
+    const { attempt: before, audience, createdAt, picks, text, visibility } = post
     const images = picks.map(({ fileId = '', video }) => ({ file: fileId, ...(video && { video }) }))
     const body: PostBody = { text, images, visibility, audience }
     const out = before && findAttempt(before, listed, this.#made)
     if (out && sameJson(before.body, body)) return this.#done(post, out, onPosted)
+    if (this.parts.clock.now() - createdAt > timelyMs) return { error: undefined, retryable: false }
     const deleted = out && (await this.#deleteOut(out, signIn))
     if (!this.#find(key)) return undefined
     if (out && !deleted?.ok && !isMissingReply(deleted)) return failureOf(deleted)

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { sendWithFetch } from '#im/data/send/files/testFiles.ts'
 import { signInTo } from '#im/data/testSignIn.ts'
 import type { AlbumPick } from '#media/picker/handles/albumPick.ts'
@@ -242,6 +242,26 @@ test('a post whose photo the phone has lost says so and waits for its author', a
   await signIn(account)
   const error = expect.stringMatching('原文件已不在')
   await vi.waitFor(() => expect(queue.snapshot().posts).toMatchObject([{ error, retryable: false }]))
+})
+
+test.each<[string, Record<string, Trouble[]>, string[], string[]]>([
+  ['waits for its author', { 'GET /app/im/moments': Array(100).fill('unreachable') }, [], ['早安 failed']],
+  ['is no failure if it got out', { [create]: ['no end'] }, ['早安'], []],
+])('a post of two weeks ago %s', async (_, given, out, left) => {
+  troubles = given
+  await queue.enqueueMoment(draft('早安'))
+  await vi.waitFor(() => expect(asked).toContain(Object.keys(given)[0]))
+  await sleep(50)
+  signedIn.close()
+  troubles = {}
+  start()
+  const later = vi.spyOn(quickClock, 'now').mockReturnValue(Date.now() + 14 * 86_400_000)
+  onTestFinished(() => later.mockRestore())
+  await signIn(account)
+  await sleep(300)
+  expect([await onRelay(), status()]).toEqual([out, left])
+  for (const { key } of queue.snapshot().posts) queue.enqueueMoment(queue.takeBack(key)!)
+  await vi.waitFor(async () => expect(await onRelay()).toEqual(['早安']))
 })
 
 test('a post that is discarded while it goes out is gone', async () => {

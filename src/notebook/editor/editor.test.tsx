@@ -344,7 +344,7 @@ test('links lead to notes and pages, tasks are ticked off; a note at rest takes 
   await page.getByText('e', { exact: true }).click()
   await page.getByRole('link', { name: 'd' }).click()
   expect(opened.mock.calls.map(([url]) => url)).toEqual(['https://x.example'])
-  await page.getByRole('checkbox').click()
+  await page.getByRole('checkbox', { name: 'f' }).click()
   await expect.poll(note.written).toContain('- [x] f')
   await note.change({ disabled: true })
   await page.getByRole('checkbox').click()

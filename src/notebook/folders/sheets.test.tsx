@@ -111,6 +111,15 @@ test('the name of a folder that the phone can’t store stays in its field', asy
   expect(pageOf(notebook.stored(note.id)!)?.folder).toBe('门店/例会')
 })
 
+test('the question about a locked note says from when it is', async () => {
+  const { desk, notebook } = await openSheets()
+  const content = { cipher: { salt: '', iv: '', data: '' } }
+  const { note } = await notebook.save({ id: randomId(), base: undefined, content })
+  desk.sheet.open({ kind: 'delete', note })
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('「已加密笔记 · 刚刚」')
+  await page.getByRole('button', { name: '取消' }).click()
+})
+
 test('the question about a note that couldn’t be deleted stays', async () => {
   const { desk, notebook, said, write } = await openSheets()
   const note = await write('Plan')

@@ -1,7 +1,6 @@
 import type { Locale } from '#i18n/locale.ts'
-import { type OaMember, type OaPerson, oaMemberName } from '#shared/office/members.ts'
+import type { OaMember, OaPerson } from '#shared/office/members.ts'
 import { needsYear } from '#shared/text/changeTimes.ts'
-import { repeated } from '#shared/text/repeated.ts'
 import type { Translate } from '#shared/text/translate.ts'
 
 const statusLabels = new Map([
@@ -14,21 +13,16 @@ const statusLabels = new Map([
 
 export const approvalStatusLabel = (status: string, tr: Translate) => tr(statusLabels.get(status) ?? status)
 
-export const oaPersonName = ({ agent, name, realName, username }: OaPerson) =>
-  agent ? username : name?.trim() || realName || username
+export const oaPersonName = ({
+  agent,
+  name,
+  realName,
+  username,
+}: Omit<OaPerson, 'agent'> & { agent?: boolean }) => (agent ? username : name?.trim() || realName || username)
 
 /** Who exactly, where two may have the same name. */
 export const oaPersonWithAccount = ({ agent, realName, username }: OaMember | OaPerson) =>
   !agent && realName ? `${realName} (${username})` : username
-
-/** Names people, with their accounts where two of the members are called the same. */
-export function namesAmong(members: readonly OaMember[]) {
-  const shared = repeated(members.map(oaMemberName))
-  return (person: OaPerson) => {
-    const name = oaPersonName(person)
-    return shared.has(name) ? oaPersonWithAccount(person) : name
-  }
-}
 
 export const approvalTimeText = (time: number, locale: Locale, now = Date.now()) =>
   new Intl.DateTimeFormat(locale === 'zh' ? 'zh-CN' : 'en-US', {

@@ -4,12 +4,12 @@ import { useOaOrgs } from '#people/organisations/useOaOrgs.ts'
 import { onceInSight } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
-import { tellOverDialogs } from '#ui/layers/coverForReaders.ts'
 import { useLateWord } from '#ui/layers/lateWord.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { OpenPages } from '#ui/panes/OpenPages.ts'
 import { PageStack } from '#ui/panes/PageStack.tsx'
 import type { OfficeTarget } from '#ui/rooms.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { lastOrganisationOf } from '../lastOrganisation.ts'
 import type { OfficePageName, OfficeViewName, OwnToolName } from '../OfficeView.ts'
 import { organisationFor } from '../Organisation.ts'
@@ -163,10 +163,11 @@ export function OaScreen({ ctl, place, onBack }: Props) {
 /** One notice at a time: how something went that a page has done. Whoever has left the office hears it elsewhere. */
 function usePassingNotice() {
   const tr = useTr()
-  const [notice, setNotice] = useState<{ text: string }>()
+  const [notice, setNotice] = useState<{ text: string; turn: number }>()
   const order = useLateWord()
   const say = (text: string) => {
-    setNotice({ text })
+    // Told twice, it is heard twice.
+    setNotice((last) => ({ text, turn: (last?.turn ?? 0) + 1 }))
     order(tr('组织'))(text)
   }
   useEffect(
@@ -174,7 +175,7 @@ function usePassingNotice() {
     [notice],
   )
   const shown = notice && (
-    <div key={notice.text} ref={tellOverDialogs} role="status" className={styles.notice}>
+    <div key={notice.turn} ref={tellNews} role="status" className={styles.notice}>
       {notice.text}
     </div>
   )

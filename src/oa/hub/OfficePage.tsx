@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useContext, useEffect, useEffectEvent } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { useController } from '#relay/useController.ts'
@@ -6,6 +6,7 @@ import { isOaAdmin } from '#shared/office/members.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { EmptyState } from '#ui/kit/EmptyState.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
+import { PageTitleContext } from '#ui/panes/PageTitleContext.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OfficePageName, OfficeViewProps, OwnToolName } from '../OfficeView.ts'
 import { type Organisation, organisationFor } from '../Organisation.ts'
@@ -63,14 +64,18 @@ export function OfficePage({ ctl, view, org, isForeign, onCreate, ...props }: Pr
 function Shown({ view, ...props }: OfficeViewProps & { view: OfficePageName }) {
   useAdminsOnly(view === 'types', props.organisation, () => props.onView('inbox'))
   const { title, isWhole, View } = officeViews[view]
+  const titleId = useContext(PageTitleContext)
   if (isWhole) return <View {...props} />
   return (
     <div className={styles.framed}>
-      <PageHeader
-        title={<OrgName organisation={props.organisation} onSwitch={props.onSwitchOrg} />}
-        onBack={props.onBack}
-      />
-      <Trail title={title} onHome={() => props.onView('home')} />
+      {/* The organisation's name would be read out for each of its pages. */}
+      <PageTitleContext value={undefined}>
+        <PageHeader
+          title={<OrgName organisation={props.organisation} onSwitch={props.onSwitchOrg} />}
+          onBack={props.onBack}
+        />
+      </PageTitleContext>
+      <Trail title={title} titleId={titleId} onHome={() => props.onView('home')} />
       <div className={styles.view}>
         <View {...props} />
       </div>
@@ -78,7 +83,13 @@ function Shown({ view, ...props }: OfficeViewProps & { view: OfficePageName }) {
   )
 }
 
-function Trail({ title, onHome }: { title: string; onHome: () => void }) {
+interface TrailProps {
+  title: string
+  titleId?: string | undefined
+  onHome: () => void
+}
+
+function Trail({ title, titleId, onHome }: TrailProps) {
   const tr = useTr()
   return (
     <nav className={styles.trail}>
@@ -86,7 +97,7 @@ function Trail({ title, onHome }: { title: string; onHome: () => void }) {
         {tr('工作台')}
       </button>
       <Icon name="chevronRight" size={14} />
-      <strong>{tr(title)}</strong>
+      <strong id={titleId}>{tr(title)}</strong>
     </nav>
   )
 }

@@ -94,6 +94,7 @@ test('a page that was opened for one organisation stays there while another page
   const { page, button, reopen } = await open({}, office)
   await button('公告').click()
   await expect.element(page.getByRole('region', { name: '公告' })).toBeVisible()
+  await expect.element(page.getByRole('group', { name: '公告', exact: true })).toHaveFocus()
   await reopen({ view: 'pay' })
   await expect.element(page.getByRole('navigation').getByText('工资条')).toBeVisible()
   await button('青桐设计').click()

@@ -4,11 +4,13 @@ import {
   isOaOwner,
   type OaDepartment,
   type OaMember,
+  type OaPerson,
   type OaRole,
   oaMemberKey,
   oaMemberName,
 } from '#shared/office/members.ts'
-import { oaPersonWithAccount } from '../approvals/approvalTexts.ts'
+import { repeated } from '#shared/text/repeated.ts'
+import { oaPersonName, oaPersonWithAccount } from '../approvals/approvalTexts.ts'
 
 export type OaMemberAction = 'realName' | 'jobTitle' | 'dept' | 'role' | 'kick'
 
@@ -70,11 +72,10 @@ export const activePeople = (members: readonly OaMember[]) =>
 
 /** The names of people who are to be told apart: with their accounts where two are called the same. */
 export function namesApart(members: readonly OaMember[]) {
-  const counts = new Map<string, number>()
-  for (const name of members.map(oaMemberName)) counts.set(name, (counts.get(name) ?? 0) + 1)
-  return (member: OaMember) => {
-    const name = oaMemberName(member)
-    return (counts.get(name) ?? 0) > 1 ? oaPersonWithAccount(member) : name
+  const shared = repeated(members.map(oaMemberName))
+  return (person: OaMember | OaPerson) => {
+    const name = oaPersonName(person)
+    return shared.has(name) ? oaPersonWithAccount(person) : name
   }
 }
 

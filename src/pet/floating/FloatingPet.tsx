@@ -7,6 +7,7 @@ import { TapOrDrag } from '#ui/gestures/TapOrDrag.ts'
 import { useTouchesKept } from '#ui/gestures/useTouchesKept.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { PetStore } from '../PetStore.ts'
 import { type PetAnimation, petAspect, petWidth } from '../pets.ts'
@@ -148,7 +149,7 @@ export function FloatingPet({ ctl, store, indicators, onSettings, onTap }: Props
         )}
         {indicators.count > 0 && <span className={styles.count}>×{indicators.count}</span>}
         {indicators.bubble && (
-          <span role="status" className={styles.bubble}>
+          <span ref={tellNews} role="status" className={styles.bubble}>
             {tr('你有新消息啦')}
           </span>
         )}

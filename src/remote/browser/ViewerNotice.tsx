@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import styles from './ViewerNotice.module.css'
 import { isEndCode } from './viewerCommands.ts'
 import type { BrowserViewerSnapshot } from './viewerRecords.ts'
@@ -47,7 +48,7 @@ export function ViewerNotice({ view, onResume, onReconnect, onLegacyPreview }: P
 }
 
 const Line = ({ text, children }: { text: string; children: ReactNode }) => (
-  <div className={styles.line} role="status">
+  <div key={text} ref={tellNews} className={styles.line} role="status">
     <span className={styles.text}>{text}</span>
     <span ref={ignoreEarlyTaps} className={styles.way}>
       {children}

@@ -301,11 +301,12 @@ test.each([
 test.each([
   ['a person', /^王伟.*客服部/, '客服部 · 顾问'],
   ['an AI colleague', /小满.*Office PC/, 'Office PC'],
+  ['friends', /^聚餐/, /赵晓东|钱雨桐/],
 ])('above the chat with %s stands which it is', async (_, row, told) => {
   const { unmount } = await show(await chats(here))
   await take([row])
   const heads = () => [...document.querySelectorAll('header')].map(({ textContent }) => textContent)
-  await expect.poll(heads).toContainEqual(expect.stringContaining(told))
+  await expect.poll(heads).toContainEqual(expect.stringMatching(told))
   await unmount()
 })
 

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Spinner } from '#ui/kit/Spinner.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import styles from './CenterNotice.module.css'
 
 interface Props {
@@ -11,7 +12,7 @@ interface Props {
 
 /** One sentence in the middle of an otherwise empty screen. */
 export const CenterNotice = ({ text, note, busy, action }: Props) => (
-  <div className={`app ${styles.page}`} role="status">
+  <div key={text} ref={tellNews} className={`app ${styles.page}`} role="status">
     {busy && <Spinner size={24} />}
     <p className={styles.text}>{text}</p>
     {note && <p className={styles.note}>{note}</p>}

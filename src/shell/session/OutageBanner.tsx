@@ -2,9 +2,14 @@ import { useTr } from '#i18n/locale.ts'
 import { announce } from '#ui/announce.ts'
 import './OutageBanner.css'
 
+/** Each start has a moment without a connection. */
+const startMs = 2000
+
 /** Once for each outage: each try to connect changes the words. */
-const tell = (banner: HTMLElement | null) => {
-  if (banner) announce(banner.textContent)
+function tell(banner: HTMLElement | null) {
+  const words = banner?.textContent ?? ''
+  const timer = setTimeout(() => announce(words), startMs)
+  return () => clearTimeout(timer)
 }
 
 /** Says that what is on screen may be old. */

@@ -1,5 +1,6 @@
 import type { Ref } from 'react'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import { tellNews } from '../tellNews.ts'
 import type { QuoteProblem } from './limits.ts'
 import type { BarPlace } from './placement.ts'
 import styles from './selection.module.css'
@@ -51,7 +52,7 @@ export function SelectionBar({ ref, place, text, problem, takesResult, onAction 
         )}
       </div>
       {problem && (
-        <p role="status" className={styles.problem}>
+        <p key={problem.text} ref={tellNews} role="status" className={styles.problem}>
           {fillPlaceholders(tr(problem.text), { n: problem.n })}
         </p>
       )}

@@ -22,16 +22,20 @@ export const PickerButton = ({
   className = '',
   disabled,
   onClick,
-}: Props) => (
-  <button
-    type="button"
-    className={`${styles.button} ${className}`}
-    aria-label={label}
-    aria-haspopup="dialog"
-    disabled={disabled}
-    onClick={onClick}
-  >
-    <span className={text ? styles.text : styles.placeholder}>{text || placeholder}</span>
-    <Icon name={icon} size={13} full={icon !== 'chevronDown'} />
-  </button>
-)
+}: Props) => {
+  const shown = text || placeholder
+  return (
+    <button
+      type="button"
+      className={`${styles.button} ${className}`}
+      // A label stands in place of all that is shown.
+      aria-label={label && label !== shown ? `${label} · ${shown}` : undefined}
+      aria-haspopup="dialog"
+      disabled={disabled}
+      onClick={onClick}
+    >
+      <span className={text ? styles.text : styles.placeholder}>{shown}</span>
+      <Icon name={icon} size={13} full={icon !== 'chevronDown'} />
+    </button>
+  )
+}

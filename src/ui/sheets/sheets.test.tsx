@@ -45,6 +45,7 @@ test('an option is found by its letters, chosen and shown on the button', async 
   expect(onChange).toHaveBeenCalledExactlyOnceWith('Tab')
   await expect.element(sheet).not.toBeInTheDocument()
   await expect.element(button).toHaveTextContent('Tab')
+  await expect.element(button).toHaveAccessibleName('选项 · Tab')
   await expect.element(button).toHaveFocus()
 })
 

@@ -112,6 +112,14 @@ test('a question waits although the record that other cards share is older', asy
   expect(vi.mocked(announce).mock.lastCall).toEqual([expect.stringContaining('这个问题已经过去了')])
 })
 
+test('a question that was over before anybody looked is no news', async () => {
+  vi.mocked(announce).mockClear()
+  const { within } = relayWith(over)
+  await render(within(<CallQuestionCard question={report} />))
+  await expect.element(page.getByText('这个问题已经过去了', { exact: false })).toBeVisible()
+  expect(announce).not.toHaveBeenCalled()
+})
+
 test('an answer whose receipt was lost shows once the callee has got it', async () => {
   const clock = new ManualClock(Date.now())
   const answer = { role: 'owner', content: '白的', at: 1, by: 'owner', questionId: 'q1', delivered: false }

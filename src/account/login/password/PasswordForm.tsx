@@ -1,6 +1,7 @@
 import { type ReactNode, useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { ConsentLine } from '../ConsentLine.tsx'
 import { Form } from '../Form.tsx'
 import { FormError } from '../FormError.tsx'
@@ -54,7 +55,7 @@ export function PasswordForm({ signIn, error, links }: Props) {
       </div>
       <div className={styles.links}>{links}</div>
       {needsPassword && (
-        <p className={styles.hint} role="status">
+        <p ref={tellNews} className={styles.hint} role="status">
           {tr('这个账号还需要用密码登录一次(以后无论哪台设备都不用再输)。')}
         </p>
       )}

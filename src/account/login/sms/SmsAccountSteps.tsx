@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { Form } from '../Form.tsx'
 import { FormError } from '../FormError.tsx'
 import { isConfirmed } from '../password/accountDraft.ts'
@@ -29,7 +30,7 @@ export function SmsAccountSteps({ form, notice, remember, busy }: Props) {
   if (step.kind === 'not-linked') {
     return (
       <>
-        <p className={styles.lead} role="status">
+        <p ref={tellNews} className={styles.lead} role="status">
           {tr('这个手机号还没有绑定账号。可以用账号密码登录，或联系客服。')}
         </p>
         {otherNumber}
@@ -39,7 +40,9 @@ export function SmsAccountSteps({ form, notice, remember, busy }: Props) {
   if (step.kind !== 'register' && step.kind !== 'link') {
     return (
       <div className={styles.choices}>
-        <h2 className={styles.title}>{tr('这个手机号还没有账号')}</h2>
+        <h2 ref={tellNews} className={styles.title}>
+          {tr('这个手机号还没有账号')}
+        </h2>
         <Button kind="primary" size="tall" wide autoFocus onClick={() => form.choose('register')}>
           {tr('新建账号')}
         </Button>

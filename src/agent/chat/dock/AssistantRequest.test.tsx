@@ -80,6 +80,17 @@ test('a half-chosen answer outlives folding, a permission that comes first, and 
   expect(answers.answerQuestion).toHaveBeenCalledExactlyOnceWith('q1', { selected: ['甲', '乙'] })
 })
 
+test('whoever folds a question by key can unfold it by the next one', async () => {
+  await asked()
+  const fold = button('最小化，先看聊天')
+  await settled(fold)
+  ;(fold.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(button(/继续选择/)).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(fold).toHaveFocus()
+})
+
 test('what was being written when another device answered can still be read', async () => {
   const open = (questionId: string) => ({
     question: { questionId, request: { question: '去哪？', options: [] } },

@@ -32,7 +32,10 @@ export function AssistantRequest({ chat, field }: Props) {
   const id = question?.questionId
   const call = question?.request.outboundCall
   const isPrivate = !call && Boolean(question?.request.secret || question?.request.browserTakeover)
+  /** The question that was folded or unfolded by key: the button goes, and the focus with it. */
+  const [turnedByKey, setTurnedByKey] = useState<string>()
   const fold = (isFolded: boolean) => {
+    setTurnedByKey(document.activeElement instanceof HTMLButtonElement ? id : undefined)
     setFolded(isFolded ? id : undefined)
     setWentBack(undefined)
   }
@@ -88,7 +91,14 @@ export function AssistantRequest({ chat, field }: Props) {
       />
     )
   }
-  if (folded === questionId) return <QuestionMiniBar request={request} onUnfold={() => fold(false)} />
+  if (folded === questionId)
+    return (
+      <QuestionMiniBar
+        request={request}
+        onUnfold={() => fold(false)}
+        takesFocus={turnedByKey === questionId}
+      />
+    )
   return (
     <QuestionSheet
       key={questionId}
@@ -99,6 +109,7 @@ export function AssistantRequest({ chat, field }: Props) {
       auth={() => chat.binding.ctl.httpAuth()}
       onAnswer={(written) => answer(questionId, written)}
       onFold={() => fold(true)}
+      takesFocus={turnedByKey === questionId}
     />
   )
 }

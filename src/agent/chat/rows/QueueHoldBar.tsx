@@ -1,4 +1,5 @@
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { leavesByItself } from '../sending/LocalQueue.ts'
@@ -24,7 +25,7 @@ export function QueueHoldBar({ chat }: { chat: ConversationCoordinator }) {
   const { heldWakes, reason } = hold
   const isQueued = entries.length + items.length > 0 || heldWakes
   return (
-    <div className={styles.hold}>
+    <div ref={isQueued ? tellNews : undefined} className={styles.hold}>
       {isQueued && tr('已暂停排队')}
       {heldWakes && ` · ${fillPlaceholders(tr('{n} 条后台通知在等'), { n: heldWakes })}`}
       {isQueued && ' · '}

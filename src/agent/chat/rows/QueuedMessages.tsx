@@ -7,6 +7,7 @@ import { editableText, resentText } from '#agent/render/message/own/resentText.t
 import { useTr } from '#i18n/locale.ts'
 import { markHopLimitExceeded, parseInboundEnvelope } from '#shared/transcript/envelopes/envelopes.ts'
 import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { HostQueueItem, LocalQueueEntry, PendingUserMessage } from '../model.ts'
@@ -123,7 +124,11 @@ function QueuedMessage({ chat, message, edit }: RowProps & { edit?: MessageEdit 
   const envelope = isHost ? parseInboundEnvelope(text) : undefined
   return (
     <WaitingBubble {...content} imageCount={imageCount || lost} queued>
-      {tr(lost ? '图片没有保存下来' : isAside ? '未发送' : '排队中')}
+      {lost || isAside ? (
+        <span ref={tellNews}>{tr(lost ? '图片没有保存下来' : '未发送')}</span>
+      ) : (
+        tr('排队中')
+      )}
       {typed !== undefined && <WaitingAction onPress={() => rewrite(typed)}>{tr('编辑')}</WaitingAction>}
       <WaitingAction onPress={cancel}>{tr('取消')}</WaitingAction>
       {isEmptied ? null : envelope && markHopLimitExceeded(envelope) ? (

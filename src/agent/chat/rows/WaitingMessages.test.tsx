@@ -87,3 +87,15 @@ test('whoever doesn’t see the screen hears that a message waits for the comput
   await clock.advance(100)
   await expect.poll(() => vi.mocked(announce).mock.calls).toEqual([['电脑上线后，打开本应用即送达']])
 })
+
+test('whoever doesn’t see the screen hears that what they wrote waits for them', async () => {
+  const { chat } = await waiting()
+  chat.localQueue.setAside('m2', { text: '订票' })
+  await expect.element(page.getByText('未发送')).toBeVisible()
+  expect(vi.mocked(announce).mock.lastCall).toEqual(['未发送'])
+  chat.localQueue.add('m3', { text: '订房' })
+  chat.localQueue.hold()
+  chat.run.end()
+  await expect.element(page.getByText('已暂停排队')).toBeVisible()
+  expect(vi.mocked(announce).mock.lastCall).toEqual([expect.stringContaining('已暂停排队')])
+})

@@ -7,9 +7,11 @@ import { queueHold, shownIds, unshown } from './waiting.ts'
 const messages = [{ id: 'in-transcript' }] as SessionMessage[]
 const live = { blocks: [{ kind: 'user' as const, id: 'in-run', text: '', unread: true }] }
 const shown = shownIds({ messages, live })
-const pending = ['in-transcript', 'in-run', 'on-its-way', 'offered', 'unheard'].map((id) => ({
-  id,
-})) as PendingUserMessage[]
+const pending = [
+  ...['in-transcript', 'in-run', 'on-its-way', 'offered', 'unheard'].map((id) => ({ id })),
+  { id: 'rewritten', replaces: 'in-transcript' },
+  { id: 'rewritten, alone', replaces: 'gone' },
+] as PendingUserMessage[]
 const queued = [
   { id: 'in-run', text: '' },
   { id: 'offered', text: '', deliveryWorld: 'code' },
@@ -30,13 +32,13 @@ test.each([
   [
     'while a turn runs, it has what was offered',
     false,
-    ['unheard'],
+    ['unheard', 'rewritten, alone'],
     ['on-its-way!', 'begun!', 'offered!', 'elsewhere!', 'letter', 'queued'],
   ],
   [
     'after a stop all of it waits',
     true,
-    ['unheard'],
+    ['unheard', 'rewritten, alone'],
     ['on-its-way!', 'begun!', 'offered', 'elsewhere', 'letter', 'queued'],
   ],
 ])('each message shows once: %s', (_, isHeld, sent, waiting) => {

@@ -35,8 +35,12 @@ export function unshown(
   const delivered = new Set(withTurn.map(({ id }) => id))
   const waiting = [...begun, ...items].filter(({ id }) => !shown.has(id))
   const ids = new Set(waiting.map(({ id }) => id))
+  // As long as an earlier message is there, its editor has what was to take its place.
+  const isInEditor = ({ replaces }: PendingUserMessage) => replaces !== undefined && shown.has(replaces)
   return {
-    pending: pending.filter(({ id }) => !shown.has(id) && !ids.has(id)),
+    pending: pending.filter(
+      (message) => !shown.has(message.id) && !ids.has(message.id) && !isInEditor(message),
+    ),
     queued: waiting.map((item) => ({ ...item, isDelivered: delivered.has(item.id) })),
   }
 }

@@ -394,6 +394,8 @@ export class Sender {
     const { userTurn } = find()
     if (!isOpen() || !find().message || (!text.trim() && images.length === 0)) return false
     pending.retire(messageId)
+    // The try before may not be settled yet: its words would come back beside these.
+    for (const { id, replaces } of pending.snapshot().items) if (replaces === messageId) pending.retire(id)
     const inputSource = hasTranscriptionNote(text) ? 'audio' : 'typed'
     const input: UserInput = { text, inputSource, ...(images.length > 0 && { images }) }
     // Nothing brings it later: once it was sent, it only stays until the history tells what became of it.

@@ -52,6 +52,61 @@ test('the queue passes over a message that is being rewritten, until that is don
   expect(prompts()).toEqual(['first, but better'])
 })
 
+test.each(['book two', 'continue'])(
+  'a message that is sent again as “%s” and stopped before the assistant begins keeps its photo',
+  async (text) => {
+    const phone = new TestPhone()
+    const { computer, clock } = phone
+    const photo = { type: 'image', mediaType: 'image/png', dataBase64: 'YQ==' } as const
+    const old = said('m1', 'book two')
+    computer.write({ ...old, content: [...old.content, photo] }, said('m2', 'continue'))
+    const chat = await phone.open()
+    chat.edits.keep('m1', { text, state: 'sent' })
+    void chat.editAndResend('m1', text)
+    await clock.advance(0)
+    const run = computer.runs[0]!
+    computer.messages = []
+    computer.write()
+    computer.runId = String(run.params.runId)
+    await clock.advance(8000)
+    void chat.stop()
+    computer.runId = undefined
+    run.end()
+    await clock.advance(8000)
+    expect(chat.draft.snapshot()).toMatchObject({ text, attachments: [{ image: photo }] })
+  },
+)
+
+test('a rewritten message that a broken line kept here and that is sent at once again doesn’t come back too', async () => {
+  const phone = new TestPhone()
+  const { computer, clock } = phone
+  computer.write(said('m1', 'book two'))
+  const chat = await phone.open()
+  const resend = () => {
+    chat.edits.keep('m1', { text: 'book three', state: 'sent' })
+    void chat.editAndResend('m1', 'book three')
+  }
+  resend()
+  await clock.advance(10)
+  computer.cutLink()
+  await clock.advance(2000)
+  computer.delayMs = 400
+  computer.restoreLink()
+  while (!chat.edits.get('m1')?.error) await clock.advance(20)
+  resend()
+  await clock.advance(450)
+  const run = computer.runs.at(-1)!
+  computer.messages = []
+  computer.write(said('m2', 'book three'))
+  run.emit({ type: 'text', text: 'Done' })
+  await clock.advance(3000)
+  computer.write(said('m3', 'Done', 'assistant'))
+  run.emit({ type: 'done' })
+  run.end()
+  await clock.advance(10_000)
+  expect([chat.draft.snapshot().text, chat.localQueue.snapshot().entries]).toEqual(['', []])
+})
+
 test.each([
   ['stopped', 'behind others', [said('m1', 'earlier', 'assistant')], true, undefined],
   ['stopped', 'at the beginning', [], true, undefined],

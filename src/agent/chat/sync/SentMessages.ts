@@ -27,7 +27,8 @@ export class SentMessages {
   findIn(messages: readonly SessionMessage[], sent: PendingUserMessage): SessionMessage | undefined {
     const isNamed = (message: SessionMessage) => message.id === sent.id || isRecordingIn(message, sent.audio)
     const named = messages.find(isNamed)
-    if (named || !sent.runId) return named
+    // Until an earlier one goes, nothing behind it can be what was to take its place, whatever it says.
+    if (named || !sent.runId || messages.some(({ id }) => id === sent.replaces)) return named
     const place = messages.findIndex(({ id }) => id === sent.after)
     const isLater = ({ createdAt = 0 }: SessionMessage, at: number) =>
       place < 0 ? wasFirst(sent) || createdAt >= (sent.at ?? 0) - clockLeewayMs : at > place

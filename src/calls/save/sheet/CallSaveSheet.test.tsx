@@ -99,7 +99,7 @@ test('what has failed can be tried again or given up; a note stays until it is r
     call('助理', { phase: 'failed', failure: '磁盘已满', lastError: '磁盘已满' }),
   )
   await expect.element(chip).toBeVisible()
-  expect(announce).toHaveBeenCalledExactlyOnceWith('通话录音保存失败 · 助理')
+  expect(vi.mocked(announce).mock.lastCall).toEqual(['通话录音保存失败 · 助理'])
   queue.left = [{ callId: 'call-old1', peerName: '', reason: 'busy', kind: 'orphan' }]
   queue.show(...queue.entries)
   await expect.element(screen.getByText('手机上有一份通话录音删不掉：busy')).toBeVisible()

@@ -1,4 +1,3 @@
-import { tellNews } from '#ui/tellNews.ts'
 import styles from './CallUpdates.module.css'
 import { isCallOver, type VoiceCallViewProps } from './callView.ts'
 
@@ -9,19 +8,11 @@ export function CallUpdates({ cue, notice, note, ...call }: Props) {
   const isOver = isCallOver(call)
   return (
     <div className={styles.updates}>
-      {notice && !isOver && (
-        <p key={notice} ref={tellNews}>
-          {notice}
-        </p>
-      )}
+      {notice && !isOver && <p>{notice}</p>}
       <p role="status" className={styles.cue}>
         {!isOver && cue}
       </p>
-      {note && (
-        <p key={`note ${note}`} ref={tellNews}>
-          {note}
-        </p>
-      )}
+      {note && <p>{note}</p>}
     </div>
   )
 }

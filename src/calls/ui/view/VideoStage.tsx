@@ -132,7 +132,7 @@ function NoPicture({ camera: { phase, message } }: { camera: CallCameraState }) 
   return (
     <div className={styles.nothing}>
       <Icon name="video" size={36} full />
-      <p key={text} ref={tellNews}>
+      <p key={text} ref={message ? tellNews : undefined}>
         {text}
       </p>
     </div>

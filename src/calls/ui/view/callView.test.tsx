@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { announce } from '#ui/announce.ts'
 import { bottomBar } from '#ui/KnownElements.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
@@ -10,6 +11,8 @@ import { SpeakerButton } from '../phone/SpeakerButton.tsx'
 import type { VoiceCallViewProps } from './callView.ts'
 import { formatCallClock } from './callView.ts'
 import { VoiceCallView } from './VoiceCallView.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 const turns = (count: number): CallTranscriptTurn[] =>
   Array.from({ length: count }, (_, at) => ({ who: at % 2 ? 'peer' : 'user', text: `第 ${at} 句`, at }))
@@ -60,6 +63,17 @@ test('a minimised call that fails is shown in full, and Back closes it', async (
   await expect.element(dialog.getByRole('button', { name: '最小化' })).not.toBeInTheDocument()
   dispatchBack()
   expect(told.onHangUp).toHaveBeenCalledOnce()
+})
+
+test('what is noted of a call is heard once, also after it was minimised', async () => {
+  const view = (changes: Partial<VoiceCallViewProps>) => (
+    <VoiceCallView {...running} {...report()} {...changes} />
+  )
+  const screen = await render(view({ note: '正在录音' }))
+  await screen.rerender(view({ note: '正在录音', minimized: true }))
+  await screen.rerender(view({ note: '有事等你答复 · 正在录音' }))
+  await screen.rerender(view({ note: '正在录音' }))
+  expect(vi.mocked(announce).mock.calls).toEqual([['正在录音'], ['有事等你答复']])
 })
 
 test('a button that says where the sound goes next doesn’t say that it goes there already', async () => {

@@ -66,6 +66,7 @@ export function ModelRow({ family, description, query, currentKey, onChoose, onP
               className={styles.provider}
               data-wanted={needsProviderChoice(family, currentKey) || undefined}
               aria-label={`${card.label} · ${tr('选择服务商')}`}
+              aria-description={card.offering.providerName}
               aria-haspopup="dialog"
               onClick={onProviders}
             >

@@ -7,6 +7,7 @@ import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { sameAccount } from '#shared/account/names.ts'
 import { formatAgo, formatShortDuration } from '#shared/im/chatTimes.ts'
+import { RecentIds } from '#shared/RecentIds.ts'
 import { announce } from '#ui/announce.ts'
 import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
@@ -60,6 +61,7 @@ export function AgentStatusCard({ fetchedAt, me, nameOf, onAnswer, onApproval, o
   const text = nowText(task, tr)
   const notes = waitingNotes(task, nameOf(task.requester ?? ''), tr)
   useTold(mayApprove && onApproval ? taskId : undefined, `${task.name} · ${notes[0]}`)
+  useOwnTold(task, me, notes)
   return (
     <div className={styles.card}>
       <div className={styles.top}>
@@ -95,6 +97,24 @@ function useTold(id: string | undefined, words: string) {
     toldRequests.add(id)
     announce(words)
   }, [id])
+}
+
+const ownTasks = new RecentIds()
+
+/** Whoever has asked for it hears why nobody has begun yet, and that it came to nothing, for no message says so. */
+function useOwnTold(task: AgentTaskStatus, me: string, notes: readonly string[]) {
+  const tr = useTr()
+  const { canApprove, detail, hostOnline, name, requester = '', status, taskId = '' } = task
+  const isLive = !isActivityFinished(status)
+  const isOwn = taskId !== '' && sameAccount(requester, me)
+  const isStuck = isLive && !canApprove && notes.length > 0 && (status === 'awaiting' || hostOnline === false)
+  useTold(isOwn && isStuck ? `${taskId} ${status}` : undefined, [name, ...notes].join(' · '))
+  useEffect(() => {
+    if (isLive && isOwn) ownTasks.add(taskId)
+    if (isLive || !ownTasks.has(taskId)) return
+    ownTasks.delete(taskId)
+    if (status !== 'done') announce([name, tr(taskState(task).text), detail].filter(Boolean).join(' · '))
+  }, [isLive, isOwn, taskId])
 }
 
 const askTitle = (kind: string) => (kind === 'permission' ? '等待权限确认' : '她想确认一下')

@@ -134,6 +134,16 @@ test.each([
     ['小满 · 阿远 想请她帮忙,等主人同意'],
   ],
   [
+    'a task of their own that others have to allow',
+    { taskId: 'own', status: 'awaiting', requester: 'lin' },
+    ['小满 · lin 想请她帮忙,等主人同意'],
+  ],
+  [
+    'a task of their own that waits for a computer',
+    { taskId: 'away', stage: 'queued', requester: 'lin', hostOnline: false },
+    [expect.stringContaining('她的电脑还没上线')],
+  ],
+  [
     'no question to somebody else',
     { pendingAsk: { question: '哪家店？', waitingOn: 'yuan', questionId: 'theirs' } },
     undefined,
@@ -143,6 +153,18 @@ test.each([
   await card(fields)
   await card(fields)
   expect(vi.mocked(announce).mock.calls).toEqual(told ? [told] : [])
+})
+
+test.each([
+  ['came to nothing', { status: 'denied', detail: '今天没空' }, 'lin', [['小满 · 已拒绝 · 今天没空']]],
+  ['is done, as its answer comes as a message', { status: 'done' }, 'lin', []],
+  ['came to nothing for somebody else', { status: 'failed' }, 'yuan', []],
+])('whoever doesn’t see that a task %s is told what matters', async (_, end, requester, told) => {
+  vi.mocked(announce).mockClear()
+  const { change } = await card({ taskId: 'ends', requester })
+  await change(end)
+  await card({ taskId: 'ends', requester, ...end })
+  expect(vi.mocked(announce).mock.calls).toEqual(told)
 })
 
 test('several choices go out in the order in which they were made; a failure keeps them', async () => {

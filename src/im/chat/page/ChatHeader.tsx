@@ -1,13 +1,13 @@
 import { useTr } from '#i18n/locale.ts'
-import { useContactNameResolver, useOrgDirectory } from '#people/contacts/useContacts.ts'
+import { useContactNameResolver } from '#people/contacts/useContacts.ts'
 import { useColleagueDistinction } from '#people/roster/useColleagueNotes.ts'
 import { partnerIdOf } from '#shared/im/agentIds.ts'
-import { groupOrgName } from '#shared/im/groups.ts'
 import { IconButton } from '#ui/kit/IconButton.tsx'
 import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { openRoom } from '#ui/rooms.ts'
 import { AutoReadToggle } from '#voice/speech/AutoReadControls.tsx'
 import { ChatFace } from '../../ChatFace.tsx'
+import { useGroupNotes } from '../../data/chats/useGroupNotes.ts'
 import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
 import { useConv, useConversation, useVisit } from '../ChatContext.ts'
@@ -27,7 +27,7 @@ export function ChatHeader({ closes, onBack }: { closes: boolean; onBack: () => 
   const isFileTransfer = chatKindOf(conv, row) === 'fileTransfer'
   const { ctl } = useIm()
   const { distinctionOf } = useContactNameResolver(ctl)
-  const { orgs } = useOrgDirectory(ctl)
+  const group = useGroupNotes(ctl).get(conv)
   const { model } = useAgentLook(partnerIdOf(row))
   const peer = directPeer(conv, row)
   const colleague = useColleagueDistinction(ctl)(row?.colleagueId)
@@ -35,7 +35,7 @@ export function ChatHeader({ closes, onBack }: { closes: boolean; onBack: () => 
   return (
     <PageHeader
       title={<ChatTitle />}
-      note={note || groupOrgName(row?.orgId, orgs) || (peer && distinctionOf(peer))}
+      note={note || group || (peer && distinctionOf(peer))}
       closes={closes}
       onBack={onBack}
       actions={<ChatActions />}

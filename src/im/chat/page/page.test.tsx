@@ -294,6 +294,7 @@ test('what was searched for is looked for again when somebody returns to the app
   await page.getByRole('button', { name: '查找聊天记录' }).click()
   await page.getByRole('searchbox').fill('3')
   await expect.element(page.getByText('没有找到相关消息')).toBeVisible()
+  expect(announce).toHaveBeenCalledWith('没有找到相关消息')
   putAway(true)
   found.results = [{ seq: 3, sender: 'ming', at: 3, body: '要找的那条' }]
   putAway(false)

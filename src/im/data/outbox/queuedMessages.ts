@@ -63,9 +63,12 @@ export const rowsWithLocalFiles = (entry: SendQueueEntry) =>
     return file && isLocalFileId(file.fileId) ? [{ id: row.id, file }] : []
   })
 
-/** What takes long to get to the relay, and is welcome whenever it is there. */
+/** What takes long to get to the relay, and is welcome whenever it is there. Recordings are words. */
 export const bringsFiles = (entry: SendQueueEntry) =>
-  queuedRows(entry).some(({ body, type }) => type === 'file' && !parseFileBody(body)?.sticker)
+  queuedRows(entry).some(({ body, type }) => {
+    const { sticker, voice } = parseFileBody(body) ?? {}
+    return type === 'file' && !sticker && !voice
+  })
 
 const isRecording = (entry: SendQueueEntry) =>
   !entry.args.privateRows && rowsWithLocalFiles(entry)[0]?.file.voice === true

@@ -341,6 +341,30 @@ test('first words to somebody that have arrived without an answer aren’t said 
   await vi.waitFor(() => expect(shown(messaging, messaging.threads.currentId('new:yuan'))).toEqual(['你好']))
 })
 
+test('a recording of days ago leaves only when the user still wants it, a photo by itself', async () => {
+  const conv = group()
+  const { end, messaging, phone } = await start()
+  const { composers, files, sendVoiceRecording } = messaging.sending
+  vi.spyOn(files, 'find').mockReturnValue(new Promise(() => {}))
+  vi.spyOn(files, 'preview').mockResolvedValue()
+  await sendVoiceRecording(conv, { blob: new Blob(['sound'], { type: 'audio/mp4' }), durationMs: 2000 })
+  composers.of(conv).addToAttachmentTray([photo('a.png')])
+  await submitComposer(messaging, conv)
+  const waiting = messaging.outbox.queue.items()
+  end()
+  const old = waiting.map((entry) => ({ ...entry, pendingSince: entry.pendingSince - 3 * 86_400_000 }))
+  await phone.outbox.set(imSendQueueKey(account.username!), JSON.stringify(old))
+
+  const { messaging: next } = await start(phone)
+  await vi.waitFor(() => expect(shown(next, conv)).toEqual(['a.png', expect.stringMatching(/\.m4a failed$/)]))
+  const row = next.threads
+    .of(conv)
+    .snapshot()
+    .rows.find(({ local }) => local)!
+  await resend(next, conv, row, async () => true)
+  await vi.waitFor(() => expect(shown(next, conv)).toEqual(['a.png', expect.stringMatching(/\.m4a$/)]))
+})
+
 test('a file that is gone after a restart is said to be, and can be deleted', async () => {
   const conv = group()
   const { end, messaging, phone } = await start()

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { systemClock } from '#platform/clock.ts'
 import { prefersReducedMotion } from '#ui/motion.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import { gridMetrics } from '../grid/gridMath.ts'
 import { previewPixels, thumbPixels } from '../library/mediaUrls.ts'
@@ -52,7 +53,13 @@ export function MediaPickerRoot({ config, deps, openedAt, onResult, onGone }: Pr
         <PickerBody />
         {preview && <PickerPreviewViewer target={preview} />}
         {toast && (
-          <p key={toast.key} role="status" className={styles.toast} data-high={preview !== undefined}>
+          <p
+            key={toast.key}
+            ref={tellNews}
+            role="status"
+            className={styles.toast}
+            data-high={preview !== undefined}
+          >
             {toast.text}
           </p>
         )}

@@ -15,7 +15,6 @@ export class TaskItemView implements NodeView {
     this.#box.type = 'button'
     this.#box.contentEditable = 'false'
     this.#box.setAttribute('role', 'checkbox')
-    this.#box.ariaLabel = notebookTr('完成')
     this.#box.addEventListener('mousedown', (event) => event.preventDefault())
     this.#box.addEventListener('click', toggle)
     this.dom.append(this.#box, this.contentDOM)
@@ -34,8 +33,10 @@ export class TaskItemView implements NodeView {
   ignoreMutation = (mutation: { target: globalThis.Node }) => !this.contentDOM.contains(mutation.target)
 
   #draw() {
-    const { checked } = this.node.attrs
+    const { attrs, firstChild } = this.node
+    const { checked } = attrs
     this.dom.dataset.checked = String(checked)
     this.#box.ariaChecked = String(checked)
+    this.#box.ariaLabel = firstChild?.textContent || notebookTr('完成')
   }
 }

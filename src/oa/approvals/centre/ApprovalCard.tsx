@@ -10,9 +10,10 @@ import { confirmDialog } from '#ui/layers/confirmDialog.tsx'
 import { useBusyQuestion } from '#ui/layers/leaving.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OfficeViewProps } from '../../OfficeView.ts'
+import { namesApart } from '../../people/memberRules.ts'
 import { actOnApproval, type LostActions } from '../actOnApproval.ts'
 import { isPending, type OaApproval } from '../approval.ts'
-import { approvalStatusLabel, namesAmong, oaPersonName } from '../approvalTexts.ts'
+import { approvalStatusLabel, oaPersonName } from '../approvalTexts.ts'
 import { ApprovalDetail } from '../detail/ApprovalDetail.tsx'
 import type { OpenApproval } from '../detail/OpenApproval.ts'
 import styles from './ApprovalCard.module.css'
@@ -45,7 +46,7 @@ export function ApprovalCard(props: Props) {
   const { createdAt, initiator, sn, status, typeName } = approval
   const name = oaPersonName(initiator)
   const members = useStore(organisation, (view) => view.members)
-  const who = namesAmong(members)(initiator)
+  const who = namesApart(members)(initiator)
   const [isApproving, setIsApproving] = useState(false)
   // Somebody who is led elsewhere after their yes would never hear that it wasn't sent any more.
   useBusyQuestion(

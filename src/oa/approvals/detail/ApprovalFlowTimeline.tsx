@@ -2,8 +2,9 @@ import { useLocale, useTr } from '#i18n/locale.ts'
 import type { OaMember } from '#shared/office/members.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { namesApart } from '../../people/memberRules.ts'
 import type { ApprovalStepEntry, OaApproval } from '../approval.ts'
-import { approvalStatusLabel, approvalTimeText, namesAmong } from '../approvalTexts.ts'
+import { approvalStatusLabel, approvalTimeText } from '../approvalTexts.ts'
 import styles from './ApprovalFlowTimeline.module.css'
 import { approvalNodes, type FlowMark, isUndivided } from './approvalNodes.ts'
 
@@ -19,7 +20,7 @@ interface Props {
 /** Who has decided, who is to decide now and who comes after. */
 export function ApprovalFlowTimeline({ detail, members }: Props) {
   const tr = useTr()
-  const called = namesAmong(members)
+  const called = namesApart(members)
   const nameOf = ({ approver }: ApprovalStepEntry) => called(approver) + (approver.agent ? ' AI' : '')
   const nodes = approvalNodes(detail)
   return (

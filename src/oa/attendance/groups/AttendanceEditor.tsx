@@ -33,7 +33,7 @@ interface Props extends AttendanceViewProps {
 
 /** Changes one part of how an organisation works. */
 export function AttendanceEditor(props: Props) {
-  const { capabilities, close, day, editor, organisation, reply, saved, yourIp } = props
+  const { capabilities, close, day, editor, organisation, reply, saved, say, yourIp } = props
   const tr = useTr()
   const knowsGrace = reply.knowsGrace ?? knowsNextDayGrace(capabilities)
   const [editing] = useState(() => new AttendanceEditing({ organisation, reply, editor, day, knowsGrace }))
@@ -41,12 +41,13 @@ export function AttendanceEditor(props: Props) {
   useEffect(() => void editing.begin(), [editing])
 
   const confirm = useConfirm()
-  const finish = () => {
+  const finish = (outcome = '已保存') => {
     close()
     saved()
+    say(tr(outcome))
   }
-  const finishWhen = async (done: Promise<boolean>) => {
-    if (await done) finish()
+  const finishWhen = async (done: Promise<boolean>, outcome?: string) => {
+    if (await done) finish(outcome)
   }
   const agree = (names: string) =>
     confirm({ message: `${tr('这些人员将离开原考勤组')}: ${names}`, confirmText: tr('确认') })
@@ -54,7 +55,7 @@ export function AttendanceEditor(props: Props) {
     const special = specialDays.find(({ day }) => day === form.day)
     const title = editor.group?.name ?? (special ? specialDayText(special, tr) : form.day)
     const question = { title, message: tr('确定删除？'), confirmText: tr('删除'), danger: true }
-    if (await confirm(question)) await finishWhen(editing.remove())
+    if (await confirm(question)) await finishWhen(editing.remove(), '已删除')
   }
   const mayClose = () => {
     if (busy) return false
@@ -73,7 +74,7 @@ export function AttendanceEditor(props: Props) {
         mayClose={mayClose}
         actions={
           <>
-            <Button size="tall" disabled={busy} onClick={finish}>
+            <Button size="tall" disabled={busy} onClick={() => finish()}>
               {tr('保留今天')}
             </Button>
             <Button

@@ -38,6 +38,10 @@ function Settings(props: AttendanceViewProps) {
     if (!people.isReady) void props.organisation.reloadRole()
   }
   const editing = useOver<{ editor: OpenEditor; reply: AttendanceGroupsReply }>()
+  const open = (editor: OpenEditor) => {
+    if (isOld) props.say(error || tr('加载中…'))
+    else if (reply) editing.open({ editor, reply })
+  }
   return (
     <div className={styles.page} aria-busy={isLoading || undefined}>
       {trouble && (
@@ -46,8 +50,8 @@ function Settings(props: AttendanceViewProps) {
         </div>
       )}
       {reply && people.isReady ? (
-        <div className={styles.cards} inert={isOld}>
-          <Cards reply={reply} open={(editor) => editing.open({ editor, reply })} />
+        <div data-old={isOld || undefined} className={styles.cards}>
+          <Cards reply={reply} open={open} />
         </div>
       ) : (
         !trouble && <p className={styles.state}>{tr('加载中…')}</p>

@@ -33,14 +33,9 @@ test('nothing is changed on the strength of people who are not there, or of what
       return {}
     },
   })
+  const say = vi.fn()
   const page = await render(
-    <AttendanceGroupsScreen
-      organisation={organisation}
-      admin
-      day="2026-05-04"
-      capabilities={{}}
-      say={() => {}}
-    />,
+    <AttendanceGroupsScreen organisation={organisation} admin day="2026-05-04" capabilities={{}} say={say} />,
   )
   const roster = page.getByRole('button', { name: /^确认考勤名单/ })
   const retry = page.getByRole('button', { name: '重试' })
@@ -52,8 +47,12 @@ test('nothing is changed on the strength of people who are not there, or of what
   await roster.click()
   await page.getByRole('button', { name: '保存' }).click()
   await expect.element(retry).toBeVisible()
-  // Out of reach until the new state is there.
-  expect(roster.element().matches('[inert] *')).toBe(true)
+  expect(say).toHaveBeenLastCalledWith('已保存')
+  await expect.element(roster).toHaveFocus()
+  // Until the new state is there.
+  await roster.click()
+  expect(say).toHaveBeenCalledTimes(2)
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
 
 test('whoever deletes a holiday is asked about the day in the form, whatever else is listed', async () => {

@@ -279,7 +279,9 @@ test.each([
   ['hears that a friend works on their computer now', undefined, 1],
   [
     'hears it whatever lies over the chat',
-    <Sheet key="any" title="消息操作" close={closeWith(() => {})} />,
+    <Sheet key="any" title="消息操作" close={closeWith(() => {})}>
+      复制
+    </Sheet>,
     1,
   ],
   [

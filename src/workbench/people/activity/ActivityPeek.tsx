@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useId } from 'react'
 import { Icon } from '#ui/icons/Icon.tsx'
 import type { WorkbenchActivity } from '../../records/activity.ts'
 import { useWorkbenchTr, type WorkbenchTranslate } from '../../texts/workbenchTr.ts'
@@ -22,9 +22,16 @@ interface Props {
 /** The last that a colleague did; a tap anywhere on it tells more. */
 export function ActivityPeek({ activity, hasFailed, session, open }: Props) {
   const tr = useWorkbenchTr()
+  const linesId = useId()
   return (
-    <button type="button" className={styles.peek} aria-label={tr('展开本体实时详情')} onClick={open}>
-      <span className={styles.lines}>
+    <button
+      type="button"
+      className={styles.peek}
+      aria-label={tr('展开本体实时详情')}
+      aria-describedby={linesId}
+      onClick={open}
+    >
+      <span id={linesId} className={styles.lines}>
         {activity ? latest(activity, session, tr) : unknown(hasFailed, tr)}
       </span>
       <span className={styles.cue}>

@@ -53,7 +53,12 @@ export function DetailHeader({ open, shown, docPassed, onBack, onTop, onDiscussi
       {sharedDiscussion && (
         <div className={styles.strip}>
           <Strip>
-            <Button size="pill" icon="quote" aria-label={tr('跳到讨论')} onClick={onDiscussion}>
+            <Button
+              size="pill"
+              icon="quote"
+              aria-label={count > 0 ? `${tr('跳到讨论')} ${count}` : tr('跳到讨论')}
+              onClick={onDiscussion}
+            >
               {count > 0 && count}
             </Button>
             <Button size="pill" icon="search" aria-expanded={isSearching} onClick={open.search.toggle}>

@@ -8,6 +8,7 @@ import type { HttpAuth } from '#relay/link.ts'
 import type { ImFileBody } from '#shared/im/fileBodies.ts'
 import { Store } from '#shared/Store.ts'
 import type { Notice } from '../../Notice.ts'
+import { isOutdated } from '../../outbox/outdated.ts'
 import {
   isWaitingForFiles,
   rowsWithLocalFiles,
@@ -107,7 +108,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
   }
 
   async #uploadAndSendAttachment(entry: SendQueueEntry, cancellation: AbortController) {
-    const { files, isCurrent, notice, queue } = this.parts
+    const { clock, files, isCurrent, notice, queue } = this.parts
     const { clientId, convKey } = entry
     const isWanted = () => {
       const now = queue.find(clientId)
@@ -130,6 +131,7 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
         if (!sent.unanswered) return queue.fail(clientId, error)
         return line.isHeard ? queue.giveUpFiles(clientId, error) : queue.giveUp(clientId, error)
       }
+      if (isOutdated(entry, clock.now())) return queue.fail(clientId, tr('发送失败'))
       files.sent(key, sent.body)
       await queue.edit(clientId, (entry) => withSentFile(entry, id, sent.body))
       files.drop(key)
