@@ -12,6 +12,7 @@ import type { HttpAuth } from '#relay/link.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import own from './QuestionSheet.module.css'
 
 const mostAnswerImages = 2
@@ -84,7 +85,7 @@ export function AnswerImages({ images, place, auth, onChange, onExpect }: Props)
         )}
       </div>
       {note && (
-        <p role="status" className={own.note}>
+        <p key={note} ref={tellNews} role="status" className={own.note}>
           {note}
         </p>
       )}

@@ -5,6 +5,7 @@ import { ComposerCard } from '#composer/ComposerCard.tsx'
 import { PlusTray } from '#composer/tray/PlusTray.tsx'
 import { setLocale } from '#i18n/locale.ts'
 import { agreeToAi } from '#shared/account/testAiConsent.ts'
+import { announce } from '#ui/announce.ts'
 import { keptFree } from '#ui/keptFree.ts'
 import { answerDrafts } from './answerDrafts.ts'
 import type { PermissionRequest, QuestionRequest } from './asks.ts'
@@ -26,6 +27,8 @@ vi.mock('#media/capture/encodeImage.ts', () => ({
     return new Promise((resolve) => (reading.isDone = resolve))
   },
 }))
+
+vi.mock('#ui/announce.ts', { spy: true })
 
 setLocale('zh')
 
@@ -260,7 +263,9 @@ test('an answer waits for the photo just taken', async () => {
     await button('发送').click()
     expect(answer).not.toHaveBeenCalled()
     reading.isDone(isReadable ? photo : undefined)
-    if (!isReadable) await expect.element(page.getByText(/^图片无法解码/)).toBeVisible()
+    if (isReadable) continue
+    await expect.element(page.getByText(/^图片无法解码/)).toBeVisible()
+    expect(announce).toHaveBeenLastCalledWith(expect.stringMatching(/^图片无法解码/))
   }
   const images = [{ type: 'image', ...photo }]
   await expect.poll(() => answer.mock.calls).toEqual([[{ selected: [], freeText: '看图', images }]])

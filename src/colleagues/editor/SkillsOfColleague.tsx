@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { announce } from '#ui/announce.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { Card } from '#ui/kit/Card.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -47,7 +48,12 @@ export function SkillsOfColleague({ ctl, host, colleagueId, isThere }: Props) {
                 action={
                   armed === name ? (
                     <span className={styles.confirm}>
-                      <Button size="small" kind="danger" onClick={() => void skills.press(name)}>
+                      <Button
+                        size="small"
+                        kind="danger"
+                        aria-description={name}
+                        onClick={() => void skills.press(name)}
+                      >
                         {tr('确认')}
                       </Button>
                     </span>
@@ -57,7 +63,10 @@ export function SkillsOfColleague({ ctl, host, colleagueId, isThere }: Props) {
                       size={18}
                       tone="dim"
                       label={`${tr('删除')} ${name}`}
-                      onClick={() => void skills.press(name)}
+                      onClick={() => {
+                        announce(`${tr('删除')} ${name} · ${tr('确认')}`)
+                        void skills.press(name)
+                      }}
                     />
                   )
                 }

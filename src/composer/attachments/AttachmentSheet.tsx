@@ -3,6 +3,7 @@ import { useTr } from '#i18n/locale.ts'
 import { DraftThumb } from '#media/cards/DraftThumb.tsx'
 import { ellipsizeFileName } from '#shared/text/fileNameWidth.ts'
 import { attachmentSizeText } from '#shared/text/sizes.ts'
+import { announce } from '#ui/announce.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
 import { Button } from '#ui/kit/Button.tsx'
 import { IconButton } from '#ui/kit/IconButton.tsx'
@@ -34,7 +35,10 @@ export function AttachmentSheet(props: Props) {
   const tr = useTr()
   const [armed, setArmed] = useState(false)
   const clear = () => {
-    if (!armed) return setArmed(true)
+    if (!armed) {
+      setArmed(true)
+      return announce(tr('再点一次清空'))
+    }
     onClear()
     onClose()
   }

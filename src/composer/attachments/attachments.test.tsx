@@ -1,9 +1,12 @@
 import { useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { announce } from '#ui/announce.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { AttachmentShelf } from './AttachmentShelf.tsx'
 import type { AttachmentTileItem } from './attachmentTiles.ts'
+
+vi.mock('#ui/announce.ts', { spy: true })
 
 const pixel = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
 const file = (name: string): AttachmentTileItem => ({ key: name, kind: 'file', name })
@@ -47,6 +50,7 @@ test('clearing takes two taps, and closing in between forgets the first', async 
   await more.click()
   await screen.getByRole('button', { name: '清空', exact: true }).click()
   await expect.element(screen.getByRole('dialog').getByText('5.pdf')).toBeVisible()
+  expect(announce).toHaveBeenLastCalledWith('再点一次清空')
   await screen.getByRole('button', { name: '再点一次清空' }).click()
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
   expect(screen.getByRole('button').elements()).toEqual([])

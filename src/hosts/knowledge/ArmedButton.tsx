@@ -1,4 +1,5 @@
 import { type ComponentProps, type MouseEvent, useState } from 'react'
+import { announce } from '#ui/announce.ts'
 import { Button } from '#ui/kit/Button.tsx'
 
 type Props = Omit<ComponentProps<typeof Button>, 'children' | 'onClick' | 'onBlur'> & {
@@ -16,6 +17,8 @@ export function ArmedButton({ label, armedLabel, onConfirm, kind = 'danger', ...
     currentTarget.focus({ preventScroll: true })
     setArmed(!isArmed)
     if (isArmed) onConfirm()
+    // Whoever heard nothing would press once more.
+    else announce(`${label} · ${armedLabel}`)
   }
   return (
     <Button {...button} kind={isArmed ? 'danger' : kind} onBlur={() => setArmed(false)} onClick={press}>

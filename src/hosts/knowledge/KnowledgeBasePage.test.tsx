@@ -5,10 +5,12 @@ import { setLocale } from '#i18n/locale.ts'
 import { chooseFiles, downloadBlob } from '#platform/browserFiles.ts'
 import { testReach } from '#relay/hosts/testReach.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
+import { announce } from '#ui/announce.ts'
 import { ArmedButton } from './ArmedButton.tsx'
 import { KnowledgeBasePage } from './KnowledgeBasePage.tsx'
 
 vi.mock('#platform/browserFiles.ts', { spy: true })
+vi.mock('#ui/announce.ts', { spy: true })
 setLocale('zh')
 
 /** Of somebody with these computers. */
@@ -241,6 +243,7 @@ test('a pair that is being added can be neither changed nor added again by whoev
 
 test('whoever goes on after the first press has deleted nothing, and is asked anew', async () => {
   const onConfirm = vi.fn()
+  vi.mocked(announce).mockClear()
   await render(
     <>
       <ArmedButton label="删除" armedLabel="确认" onConfirm={onConfirm} />
@@ -256,6 +259,8 @@ test('whoever goes on after the first press has deleted nothing, and is asked an
   tap()
   await expect.element(page.getByRole('button', { name: '确认' })).toBeVisible()
   expect(onConfirm).not.toHaveBeenCalled()
+  // Both times, for those who don't see the button change.
+  expect(vi.mocked(announce).mock.calls).toEqual([['删除 · 确认'], ['删除 · 确认']])
   tap()
   expect(onConfirm).toHaveBeenCalledOnce()
 })

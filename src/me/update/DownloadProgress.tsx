@@ -1,6 +1,7 @@
 import { useContext, useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import { PaneActiveContext } from '#ui/layers/back.ts'
+import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import { type AppUpdate, formatDownloadSize } from './AppUpdate.ts'
 import styles from './DownloadProgress.module.css'
@@ -36,7 +37,7 @@ export function DownloadProgress({ update }: { update: AppUpdate }) {
         </div>
       )}
       {message && (
-        <p className={styles.message} role="status">
+        <p key={message} ref={tellNews} className={styles.message} role="status">
           {message}
         </p>
       )}

@@ -244,22 +244,33 @@ test('a post whose photo the phone has lost says so and waits for its author', a
   await vi.waitFor(() => expect(queue.snapshot().posts).toMatchObject([{ error, retryable: false }]))
 })
 
-test.each<[string, Record<string, Trouble[]>, string[], string[]]>([
-  ['waits for its author', { 'GET /app/im/moments': Array(100).fill('unreachable') }, [], ['早安 failed']],
-  ['is no failure if it got out', { [create]: ['no end'] }, ['早安'], []],
-])('a post of two weeks ago %s', async (_, given, out, left) => {
+test.each<[string, Record<string, Trouble[]>, () => unknown, string[]]>([
+  [
+    'waits for its author',
+    { 'GET /app/im/moments': Array(1000).fill('unreachable') },
+    () => expect(status()).toEqual(['早安 failed']),
+    ['早安 failed'],
+  ],
+  [
+    'is no failure if it got out',
+    { [create]: ['no end'] },
+    async () => expect(await onRelay()).toEqual(['早安']),
+    [],
+  ],
+])('a post of two weeks ago %s', async (_, given, isThen, left) => {
   troubles = given
   await queue.enqueueMoment(draft('早安'))
-  await vi.waitFor(() => expect(asked).toContain(Object.keys(given)[0]))
-  await sleep(50)
+  await vi.waitFor(isThen)
   signedIn.close()
   troubles = {}
   start()
   const later = vi.spyOn(quickClock, 'now').mockReturnValue(Date.now() + 14 * 86_400_000)
   onTestFinished(() => later.mockRestore())
+  asked.length = 0
   await signIn(account)
-  await sleep(300)
-  expect([await onRelay(), status()]).toEqual([out, left])
+  await vi.waitFor(() => expect(asked).toContain('GET /app/im/moments'))
+  await vi.waitFor(() => expect(status()).toEqual(left))
+  expect(await onRelay()).toHaveLength(1 - left.length)
   for (const { key } of queue.snapshot().posts) queue.enqueueMoment(queue.takeBack(key)!)
   await vi.waitFor(async () => expect(await onRelay()).toEqual(['早安']))
 })

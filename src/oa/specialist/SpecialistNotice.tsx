@@ -1,5 +1,6 @@
 import { useTr } from '#i18n/locale.ts'
 import { Button } from '#ui/kit/Button.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { OaSpecialist } from './OaSpecialist.ts'
 import styles from './SpecialistNotice.module.css'
@@ -19,7 +20,7 @@ export function SpecialistNotice({ specialist, session, onRetry, onClose = speci
   const { isWaiting, notice } = useStore(specialist)
   if (!notice || (session !== undefined && !specialist.isAbout(session))) return null
   return (
-    <div role="status" className={styles.notice}>
+    <div key={notice} ref={tellNews} role="status" className={styles.notice}>
       <span className={styles.text}>{notice}</span>
       {onRetry && !isWaiting && (
         <Button size="small" onClick={onRetry}>

@@ -166,6 +166,12 @@ const places: Record<string, Place> = {
   'to which friends a file goes': { ...friends, open: drive, steps: [/^宝石山/, '分享到群文件'] },
   'into which group a file goes': { ...groups, open: drive, steps: [/^宝石山/, '分享到群文件'] },
   'what is set for a group': { open: chats, steps: toSettings, name: '群类型', told: ['云杉连锁'] },
+  'which group ends': {
+    name: '周会',
+    told: ['云杉连锁'],
+    open: chats,
+    steps: [...toSettings, /^(解散|退出)群聊/],
+  },
   'all members of a group': { ...people, open: chats, steps: [...toSettings, /^查看全部成员/] },
   'the question whether somebody gets a group': {
     open: chats,

@@ -7,6 +7,7 @@ import { Listed } from '#ui/kit/Listed.tsx'
 import { Row } from '#ui/kit/Row.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { useNow } from '#ui/useNow.ts'
 import { useStore } from '#ui/useStore.ts'
 import { chatMemoriesFor, topChatMemoryLimit } from '../ChatMemories.ts'
@@ -42,7 +43,13 @@ export function ChatMemoriesSheet({ ctl, close }: Props) {
             note={memoryAgeLabel(createdAt, now, tr)}
             action={
               id === armed ? (
-                <Button size="small" kind="danger" onClick={() => void store.tapDelete(id)}>
+                <Button
+                  ref={tellNews}
+                  size="small"
+                  kind="danger"
+                  aria-description={content}
+                  onClick={() => void store.tapDelete(id)}
+                >
                   {tr('确认删除?')}
                 </Button>
               ) : (

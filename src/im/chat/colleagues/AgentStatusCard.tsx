@@ -194,7 +194,7 @@ function StopButton({ onStop }: { onStop: () => Promise<void> }) {
   }, [isArmed])
   const press = async () => {
     setIsArmed(!isArmed)
-    if (!isArmed) return
+    if (!isArmed) return announce(tr('确认停止'))
     setIsBusy(true)
     await onStop()
     setIsBusy(false)

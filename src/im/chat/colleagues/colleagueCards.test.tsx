@@ -114,6 +114,7 @@ test('stopping takes a second press, which is not taken for granted for long', a
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await button('停止这一单').click()
   await expect.element(button('确认停止')).toBeVisible()
+  expect(announce).toHaveBeenLastCalledWith('确认停止')
   vi.advanceTimersByTime(4000)
   await expect.element(button('停止这一单')).toBeVisible()
   expect(onCancel).not.toHaveBeenCalled()

@@ -10,6 +10,7 @@ import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import { AutoReadSwitchRow } from '#voice/speech/AutoReadControls.tsx'
+import { useGroupNotes } from '../../data/chats/useGroupNotes.ts'
 import type { ImGroupInfo } from '../../data/groups/groupRecord.ts'
 import { useIm } from '../../Im.ts'
 import { useChatTitle } from '../../useChatTitle.ts'
@@ -109,13 +110,17 @@ function Settings({ info }: { info: ImGroupInfo }) {
 
 function LeaveRow({ isOwner }: { isOwner: boolean }) {
   const tr = useTr()
-  const { places } = useIm()
+  const { ctl, places } = useIm()
   const confirm = useConfirm()
   const { group } = useGroup()
+  const conv = useConv()
+  const name = useChatTitle(conv, useConversation())
+  const note = useGroupNotes(ctl).get(conv)
   const word = tr(isOwner ? '解散群聊' : '退出群聊')
   const leave = async () => {
     const message = tr(isOwner ? '确定解散这个群？' : '确定退出这个群？')
-    if (!(await confirm({ message, confirmText: word, danger: true }))) return
+    const title = note ? `${name} (${note})` : name
+    if (!(await confirm({ title, message, confirmText: word, danger: true }))) return
     void (isOwner ? group.dissolve() : group.leave())
     places.closeChat()
   }

@@ -63,8 +63,9 @@ export const rowsWithLocalFiles = (entry: SendQueueEntry) =>
     return file && isLocalFileId(file.fileId) ? [{ id: row.id, file }] : []
   })
 
-/** What takes long to get to the relay, and is welcome whenever it is there. Recordings are words. */
+/** What takes long to get to the relay, and is welcome whenever it is there: no recording, and nothing for an assistant. */
 export const bringsFiles = (entry: SendQueueEntry) =>
+  !entry.args.privateRows &&
   queuedRows(entry).some(({ body, type }) => {
     const { sticker, voice } = parseFileBody(body) ?? {}
     return type === 'file' && !sticker && !voice

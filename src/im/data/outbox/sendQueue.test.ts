@@ -533,18 +533,20 @@ test('a message that is sent again after a long trouble is tried soon and often'
 
 test('words that have waited for long leave only when the user still wants them, and in their order', async () => {
   const sticker = JSON.stringify({ fileId: 's', name: '表情.gif', sticker: { id: 's' } })
+  const picture = { id: 'order', type: 'file', body: '{"fileId":"f","name":"午饭.png"}', at: 1 }
   await leave(
     [message('old'), 6.1],
     [message('next'), 5.9],
     [message('elsewhere', { convKey: 'd:2' }), 5.9],
     [message('sticker', { convKey: 'd:3', args: { id: 'sticker', type: 'file' }, localBody: sticker }), 7],
     [message('future', { convKey: 'd:4' }), -7],
+    [message('order', { convKey: 'd:5', args: { id: 'order', privateRows: [picture] } }), 7],
   )
   const queue = open()
   await queue.ready
   await queue.enqueue(message('fresh'))
   await clock.advance(1000)
-  const failed = ['old', 'next', 'sticker', 'future']
+  const failed = ['old', 'next', 'sticker', 'future', 'order']
   expect([received, states(queue)]).toEqual([['elsewhere', 'fresh'], failed.map((id) => `${id} 发送失败`)])
   for (const id of failed) expect(await queue.retry(id)).toBe(true)
   await clock.advance(0)
