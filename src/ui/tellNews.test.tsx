@@ -10,19 +10,13 @@ const told = () => vi.mocked(announce).mock.calls.flat()
 
 beforeEach(() => void vi.mocked(announce).mockClear())
 
-test('a notice that comes with its words is told once, and then tells by itself what becomes of it', async () => {
-  const { rerender } = await render(<Notice>正在添加</Notice>)
-  const notice = document.querySelector('[role="status"]')!
-  expect(notice.ariaLive).toBe('off')
-  await expect.poll(() => notice.ariaLive).toBeNull()
+test('a notice that comes with its words is told once, and so is what becomes of it, but no count at each step', async () => {
+  const { rerender } = await render(<Notice>正在添加 1/3</Notice>)
+  // Screen readers that tell of it as well would say it twice.
+  expect(document.querySelector('[role="status"]')!.ariaLive).toBe('off')
+  await rerender(<Notice>正在添加 2/3</Notice>)
   await rerender(<Notice>已添加</Notice>)
-  expect(told()).toEqual(['正在添加'])
-})
-
-test('what becomes of it at once is told as well', async () => {
-  const { rerender } = await render(<Notice>正在添加</Notice>)
-  await rerender(<Notice>已添加</Notice>)
-  await expect.poll(told).toEqual(['正在添加', '已添加'])
+  await expect.poll(told).toEqual(['正在添加 1/3', '已添加'])
 })
 
 test('a toast is told once; what is out of sight isn’t, nor an alert, which is heard without that', async () => {

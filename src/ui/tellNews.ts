@@ -2,11 +2,11 @@ import { announce } from './announce.ts'
 import { ignoreEarlyTaps } from './gestures/earlyTaps.ts'
 import { isDisplayed } from './layers/isDisplayed.ts'
 
-/** By then its first words have been taken up as they were. */
-const settledMs = 500
-
 // biome-ignore lint/performance/useDomNodeTextContent: its lines are read apart
 const wordsOf = (news: HTMLElement) => (isDisplayed(news) ? news.innerText.trim() : '')
+
+/** A count that goes on isn't told at each step. */
+const withoutCounts = (words: string) => words.replace(/\d+/g, '')
 
 /**
  * A `ref` for news that come along with their own element: of a status, many screen readers say only what changes in it
@@ -14,17 +14,18 @@ const wordsOf = (news: HTMLElement) => (isDisplayed(news) ? news.innerText.trim(
  */
 export function tellNews(news: HTMLElement | null) {
   if (!news || news.matches('[role="alert"]')) return
-  const words = wordsOf(news)
-  if (!words) return
-  announce(words)
+  let told = wordsOf(news)
+  if (!told) return
+  announce(told)
   if (!news.matches('[role="status"]')) return
-  // Others would say it twice.
+  // Other screen readers would say it twice. What becomes of it is told from here as well.
   news.ariaLive = 'off'
-  setTimeout(() => {
-    news.removeAttribute('aria-live')
-    const latest = wordsOf(news)
-    if (latest && latest !== words) announce(latest)
-  }, settledMs)
+  new MutationObserver(() => {
+    const words = wordsOf(news)
+    if (!words) return
+    if (withoutCounts(words) !== withoutCounts(told)) announce(words)
+    told = words
+  }).observe(news, { characterData: true, childList: true, subtree: true })
 }
 
 /** The same for news that can be answered. */

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { isOnPhone, useVoiceCall } from '#calls/ui/voiceCall.ts'
 import { useTr } from '#i18n/locale.ts'
 import type { Translate } from '#shared/text/translate.ts'
 import { afterFrame } from '#ui/afterFrame.ts'
@@ -47,7 +48,9 @@ export function useConversation(options: Options) {
     else if (request === 'add-image') onAddImage()
     else void startNewChat()
   })
-  const reply = useEffectEvent((text: string) => tellReply(text, !paused))
+  const call = useVoiceCall()
+  /** On the phone the assistant says it itself. */
+  const reply = useEffectEvent((text: string) => tellReply(text, !paused && !isOnPhone(call, chat.binding)))
   useEffect(() => {
     const leave = leftConversationsFor(chat.binding.ctl).show(chat.binding)
     const stops = [

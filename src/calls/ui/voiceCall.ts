@@ -15,6 +15,10 @@ interface VoiceCalls {
   current?: Pick<VoiceCallDial, 'host' | 'sessionId'> | undefined
 }
 
+/** Whether the call that is going on is with this conversation's assistant. */
+export const isOnPhone = ({ current }: VoiceCalls, { host, id }: { host: string; id: string }) =>
+  current?.host === host && current.sessionId === id
+
 export const VoiceCallContext = createContext<VoiceCalls | undefined>(undefined)
 
 export function useVoiceCall(): VoiceCalls {

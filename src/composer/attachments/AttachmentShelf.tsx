@@ -1,9 +1,15 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { fillPlaceholders, useTr } from '#i18n/locale.ts'
+import { systemClock } from '#platform/clock.ts'
+import { announce } from '#ui/announce.ts'
 import { Opened, useOver } from '#ui/layers/Over.tsx'
 import { AttachmentSheet, type AttachmentSheetMode } from './AttachmentSheet.tsx'
 import { AttachmentStrip } from './AttachmentStrip.tsx'
 import type { AttachmentTileItem } from './attachmentTiles.ts'
 import { DraftImageViewer } from './DraftImageViewer.tsx'
+
+/** By then the picker has closed, and the focus is back, which would cut short what is being said. */
+const settledMs = 600
 
 interface Props {
   items: readonly AttachmentTileItem[]
@@ -26,6 +32,7 @@ export function AttachmentShelf({ items, busy, onRemove, onClear, onAdd, childre
   const image = images.find(({ key }) => key === viewed)
   if (viewed !== undefined && !image) setViewed(undefined)
 
+  useAddedTold(items.length)
   const isEmpty = items.length === 0
   useEffect(() => {
     if (isEmpty) all.clear()
@@ -73,4 +80,18 @@ export function AttachmentShelf({ items, busy, onRemove, onClear, onAdd, childre
       )}
     </>
   )
+}
+
+/** Whoever doesn't see the row would take what they have just chosen for sent. */
+function useAddedTold(count: number) {
+  const tr = useTr()
+  const before = useRef(count)
+  useEffect(() => {
+    const isMore = count > before.current
+    before.current = count
+    if (isMore)
+      return systemClock.after(settledMs, () =>
+        announce(fillPlaceholders(tr('待发送附件：{n}'), { n: count })),
+      )
+  }, [count])
 }

@@ -34,6 +34,19 @@ test.each([
   expect(screen.getByRole('button', { name: '查看更多' }).elements()).toHaveLength(more ? 1 : 0)
 })
 
+test('who doesn’t see the row hears that what was added has yet to be sent, but not of what lay there before', async () => {
+  const nothing = () => {}
+  const shelf = (count: number) => (
+    <AttachmentShelf items={files(count)} onRemove={nothing} onClear={nothing} onAdd={nothing} />
+  )
+  vi.mocked(announce).mockClear()
+  const screen = await render(shelf(2))
+  await screen.rerender(shelf(1))
+  await screen.rerender(shelf(2))
+  await screen.rerender(shelf(3))
+  await expect.poll(() => vi.mocked(announce).mock.calls).toEqual([['待发送附件：3']])
+})
+
 test('a photo that can’t be drawn says so', async () => {
   const broken = { key: 'a', kind: 'image', name: 'a.jpg', thumb: 'data:image/jpeg;base64,AAAA' } as const
   const screen = await render(<Shelf start={[broken]} />)

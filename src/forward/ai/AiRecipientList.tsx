@@ -100,6 +100,7 @@ function AiRow({ chosen, isLocked, onChoose, recipient }: Choice & { recipient: 
         <Checkbox
           round
           label={name}
+          about={[title, hostLabel, presence].filter(Boolean).join(' · ')}
           checked={chosen === key}
           disabled={isLocked}
           onChange={(isChosen) => onChoose(isChosen ? key : undefined)}

@@ -25,7 +25,9 @@ test('an AI that got a message while the phone was put away isn’t named as one
       onClose={closeWith(close)}
     />,
   )
-  await page.getByRole('checkbox', { name: /小满/ }).click()
+  const recipient = page.getByRole('checkbox', { name: /小满/ })
+  await expect.element(recipient).toHaveAccessibleDescription(/在线/)
+  await recipient.click()
   const sight = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
   onTestFinished(() => sight.mockRestore())
   await page.getByRole('button', { name: '确认转发' }).click()

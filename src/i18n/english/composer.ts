@@ -1,6 +1,7 @@
 export default {
   '发送': 'Send',
   '附件': 'Attachment',
+  '待发送附件：{n}': 'Attachments to send: {n}',
   '建议': 'Suggestion',
   '展开': 'Expand',
   '展开下一句建议': 'Expand the suggested reply',

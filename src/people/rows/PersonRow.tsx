@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useId } from 'react'
 import type { useLongPress } from '#ui/gestures/useLongPress.ts'
 import styles from './rows.module.css'
 
@@ -24,7 +24,7 @@ type Use =
       hold?: ReturnType<typeof useLongPress>
       /** Its page stands beside the list. */
       isOpen?: boolean
-      /** Says what the press shows, in place of the row's own words. */
+      /** Says what the press shows; the row's own words are read after it. */
       label?: string
       control?: never
     }
@@ -34,10 +34,11 @@ type Use =
 /** Somebody in a list that stands on the bare page. */
 export function PersonRow(props: Look & Use) {
   const { actions, control, face, name, note, onClick, sign, tags } = props
+  const wordsId = useId()
   const content = (
     <>
       {face}
-      <span className={styles.words}>
+      <span id={wordsId} className={styles.words}>
         <span className={styles.line}>
           <span className={styles.name}>{name}</span>
           {tags}
@@ -56,6 +57,7 @@ export function PersonRow(props: Look & Use) {
           className={styles.content}
           aria-current={props.isOpen || undefined}
           aria-label={props.label}
+          aria-describedby={props.label && wordsId}
           onClick={onClick}
           {...props.hold}
         >

@@ -159,7 +159,7 @@ export const workForms: Record<string, Form> = {
       )),
     ),
     steps: [
-      '目标电脑',
+      /^目标电脑/,
       /^Office PC/,
       '选择或新建',
       '新建文件夹…',

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useState } from 'react'
 import type { OpenAsks, QuestionAnswer } from '#attention/answer/asks.ts'
 import { QuestionMiniBar, QuestionSheet } from '#attention/answer/QuestionSheet.tsx'
 import { toldRequests } from '#attention/inbox/tellRequests.ts'
-import { useVoiceCall } from '#calls/ui/voiceCall.ts'
+import { isOnPhone, useVoiceCall } from '#calls/ui/voiceCall.ts'
 import { type ComposerField, writeOn } from '#composer/composerText.ts'
 import { useTr } from '#i18n/locale.ts'
 import { announce } from '#ui/announce.ts'
@@ -21,9 +21,8 @@ interface Props {
 /** What the assistant waits for; a question waits until a permission is settled. */
 export function AssistantRequest({ chat, field }: Props) {
   const { permission, question } = useStore(chat.run, ({ asks }) => asks)
-  const { current, asks } = useVoiceCall()
-  const isOnPhone = current?.host === chat.binding.host && current.sessionId === chat.binding.id
-  useAnnounced({ permission, question }, isOnPhone ? asks : undefined)
+  const phone = useVoiceCall()
+  useAnnounced({ permission, question }, isOnPhone(phone, chat.binding) ? phone.asks : undefined)
   const [folded, setFolded] = useState<string>()
   /** Back folds a question, or opens it again, once. The next time it leaves, and the question stays open. */
   const [wentBack, setWentBack] = useState<string>()

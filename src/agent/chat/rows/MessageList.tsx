@@ -5,6 +5,7 @@ import { ConversationSkeleton } from '#ui/kit/Skeleton.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { SpeedBadge } from '../run/SpeedBadge.tsx'
+import { useReach } from '../useReach.ts'
 import { ArchiveRows } from './ArchiveRows.tsx'
 import { assembleChatRows } from './assembleChatRows.ts'
 import { ChatRow } from './ChatRow.tsx'
@@ -64,7 +65,8 @@ function Rows({ chat, restoring, onQuote }: Props) {
   const onContinue = running || restoring || hasMoved ? undefined : () => chat.continueAfterUpstreamError()
   const items = groupRows(rows, running)
   const last = items.at(-1)
-  const speed = running && live && <SpeedBadge speed={chat.speed} />
+  const isAway = useReach(chat) === 'away'
+  const speed = running && live && !isAway && <SpeedBadge speed={chat.speed} />
   const status = speed && last && isStatus(last) ? last : undefined
   return (
     <>

@@ -1,10 +1,11 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 import { useTr } from '#i18n/locale.ts'
 import type { HostReach } from '#relay/multiNodeController.ts'
 import { announce } from '#ui/announce.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { PendingUserMessage } from '../model.ts'
+import { useReach } from '../useReach.ts'
 import { QueuedMessages } from './QueuedMessages.tsx'
 import { QueueHoldBar } from './QueueHoldBar.tsx'
 import { WaitingAction, WaitingBubble } from './WaitingBubble.tsx'
@@ -46,9 +47,6 @@ const waitsFor = {
   'no link': '联网后，打开本应用即送达',
   there: '正在确认送达…',
 } as const
-
-const useReach = ({ binding }: ConversationCoordinator) =>
-  useSyncExternalStore(binding.ctl.changes.subscribe, () => binding.reach)
 
 function receiptOf({ state, imageRefs, images, reason }: PendingUserMessage, reach: HostReach) {
   if (state === 'unknown') return waitsFor[reach]

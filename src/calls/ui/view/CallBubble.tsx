@@ -7,7 +7,7 @@ import { openLayers } from '#ui/layers/openLayers.ts'
 import { useStore } from '#ui/useStore.ts'
 import styles from './CallBubble.module.css'
 import { CallOrb } from './CallOrb.tsx'
-import { callStatus, formatCallClock, type VoiceCallViewProps } from './callView.ts'
+import { callStatus, callStatusLive, formatCallClock, type VoiceCallViewProps } from './callView.ts'
 import { makeRoom } from './makeRoom.ts'
 import { useFloatingCallPosition } from './useFloatingCallPosition.ts'
 
@@ -49,7 +49,7 @@ export function CallBubble(props: VoiceCallViewProps) {
           {state === 'connecting' ? tr('正在接通…') : `${tr('AI 通话中')} · ${formatCallClock(seconds)}`}
         </span>
       </button>
-      <span role="status" className={styles.unseen}>
+      <span role="status" aria-live={cue ? undefined : callStatusLive(props)} className={styles.unseen}>
         {cue ? `${status} · ${cue}` : status}
       </span>
     </div>

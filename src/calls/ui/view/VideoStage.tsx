@@ -7,7 +7,13 @@ import type { CallCameraState } from '../camera/callCamera.ts'
 import { CallButton } from './CallButton.tsx'
 import { CallCaptions } from './CallCaptions.tsx'
 import { CallUpdates } from './CallUpdates.tsx'
-import { callStatus, formatCallClock, isCallOver, type VoiceCallViewProps } from './callView.ts'
+import {
+  callStatus,
+  callStatusLive,
+  formatCallClock,
+  isCallOver,
+  type VoiceCallViewProps,
+} from './callView.ts'
 import styles from './VideoStage.module.css'
 
 interface Props extends VoiceCallViewProps {
@@ -33,7 +39,9 @@ export function VideoStage(props: Props) {
           <p className={styles.line}>
             <span className={styles.clock}>{formatCallClock(props.seconds)}</span>
             {' · '}
-            <span role="status">{callStatus(props, tr)}</span>
+            <span role="status" aria-live={callStatusLive(props)}>
+              {callStatus(props, tr)}
+            </span>
           </p>
           <p className={styles.line}>{tr('AI 通话 · 声音由 AI 合成')}</p>
         </div>

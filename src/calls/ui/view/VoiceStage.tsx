@@ -6,7 +6,13 @@ import { CallButton } from './CallButton.tsx'
 import { CallCaptions } from './CallCaptions.tsx'
 import { CallOrb } from './CallOrb.tsx'
 import { CallUpdates } from './CallUpdates.tsx'
-import { callStatus, formatCallClock, isCallOver, type VoiceCallViewProps } from './callView.ts'
+import {
+  callStatus,
+  callStatusLive,
+  formatCallClock,
+  isCallOver,
+  type VoiceCallViewProps,
+} from './callView.ts'
 import styles from './VoiceStage.module.css'
 
 /** A call that is only heard. `primary` is the button that gets the keyboard. */
@@ -43,7 +49,12 @@ export function VoiceStage(props: VoiceCallViewProps & { primary: Ref<HTMLButton
         <div className={styles.orb}>
           <CallOrb state={state} level={level} />
         </div>
-        <p role="status" className={styles.state} data-error={Boolean(error) || undefined}>
+        <p
+          role="status"
+          aria-live={callStatusLive(props)}
+          className={styles.state}
+          data-error={Boolean(error) || undefined}
+        >
           {callStatus(props, tr)}
         </p>
         <div className={styles.updates}>

@@ -76,6 +76,21 @@ test('what is noted of a call is heard once, also after it was minimised', async
   expect(vi.mocked(announce).mock.calls).toEqual([['正在录音'], ['有事等你答复']])
 })
 
+test.each<[string, Partial<VoiceCallViewProps>, string | null]>([
+  ['that it has begun is', { captions: { turns: [], pending: '' } }, null],
+  ['whose turn it is isn’t, for both hear that', { state: 'speaking' }, 'off'],
+  ['that the assistant looks something up is', { state: 'thinking' }, null],
+  ['why it has failed is', { error: '麦克风已中断' }, null],
+])('of how a call stands is told over the talk: %s', async (_, changes, live) => {
+  for (const minimized of [false, true]) {
+    const screen = await render(
+      <VoiceCallView {...running} {...report()} {...changes} minimized={minimized} />,
+    )
+    expect(screen.getByRole('status').first().element().getAttribute('aria-live')).toBe(live)
+    await screen.unmount()
+  }
+})
+
 test('a button that says where the sound goes next doesn’t say that it goes there already', async () => {
   const speaker = { isOn: true, label: '免提', action: '切到听筒' }
   const screen = await render(<SpeakerButton speaker={speaker} onToggle={() => {}} />)

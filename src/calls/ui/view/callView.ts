@@ -53,6 +53,14 @@ const stateTexts: Record<CallViewState, string> = {
 export const callStatus = ({ error, state }: Pick<VoiceCallViewProps, 'error' | 'state'>, tr: Translate) =>
   error || tr(stateTexts[state])
 
+/** Once both are talking, a screen reader that told whose turn it is would talk over them: they hear that. */
+export const callStatusLive = ({
+  captions,
+  error,
+  state,
+}: Pick<VoiceCallViewProps, 'captions' | 'error' | 'state'>) =>
+  captions.turns.length > 0 && !error && (state === 'listening' || state === 'speaking') ? 'off' : undefined
+
 /** It has ended, or failed: all that is left to do is to close it. */
 export const isCallOver = ({ error, state }: Pick<VoiceCallViewProps, 'error' | 'state'>) =>
   state === 'ended' || Boolean(error)

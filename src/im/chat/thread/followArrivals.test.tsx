@@ -41,6 +41,7 @@ test.each<[string, string[], string, (readonly ImMessage[])?, (readonly ImMessag
   })
   let rows = [...old, ...before]
   const { arrived, end } = followArrivals({
+    conv: 'd:1',
     isOpen: () => true,
     messaging: { signIn: { me: 'ann' } },
     position: { scrollToBottom: () => {} },
@@ -55,10 +56,42 @@ test.each<[string, string[], string, (readonly ImMessage[])?, (readonly ImMessag
   scroller.remove()
 })
 
+test('in a busy group names and words are told, and together what comes while somebody is being told', () => {
+  vi.useFakeTimers()
+  vi.mocked(announce).mockClear()
+  const scroller = document.createElement('div')
+  scroller.innerHTML = ['一', '二', '三']
+    .map(
+      (text, at) =>
+        `<p data-seq="${at + 10}"><i>真人</i><b data-bubble aria-label="林夏">${text}</b>08:36</p>`,
+    )
+    .join('')
+  document.body.append(scroller)
+  let rows = upTo(9)
+  const { arrived, end } = followArrivals({
+    conv: 'g:1',
+    isOpen: () => true,
+    messaging: { signIn: { me: 'ann' } },
+    position: {},
+    scroller: { current: scroller },
+    thread: { snapshot: () => ({ rows }) },
+  } as unknown as ChatVisit)
+  for (const last of [9, 10, 11, 12]) {
+    rows = upTo(last)
+    arrived(rows)
+  }
+  vi.advanceTimersByTime(10_000)
+  expect(vi.mocked(announce).mock.calls).toEqual([['林夏\n一'], ['林夏\n二\n林夏\n三']])
+  end()
+  scroller.remove()
+  vi.useRealTimers()
+})
+
 test('whoever returns from old messages isn’t told the known ones as new', () => {
   vi.mocked(announce).mockClear()
   let view = { rows: upTo(20), isInPast: true }
   const { arrived } = followArrivals({
+    conv: 'd:1',
     isOpen: () => true,
     messaging: { signIn: { me: 'ann' } },
     position: {},
@@ -84,6 +117,7 @@ test('nothing moves away from under a finger, neither by a new message nor by ol
   drawn.widen(rows)
   drawn.widen(rows)
   const visit = {
+    conv: 'd:1',
     isOpen: () => true,
     messaging: { signIn: { me: 'ann' } },
     position,

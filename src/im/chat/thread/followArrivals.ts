@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { sameAccount } from '#shared/account/names.ts'
+import { isGroupChat } from '#shared/im/conversationIds.ts'
 import type { ImMessage } from '#shared/im/messages.ts'
 import { fileMessagePreview } from '#shared/im/previews.ts'
 import { counted } from '#shared/text/translate.ts'
@@ -9,6 +10,8 @@ import type { ChatVisit } from '../ChatVisit.ts'
 /** More at once, or faster, aren't worth a movement each. */
 const mostShown = 3
 const mostTold = 3
+/** So long a message is being read out; what comes meanwhile is told together. */
+const tellingMs = 4000
 const pauseMs = 500
 const settledMs = 320
 
@@ -24,6 +27,8 @@ export function followArrivals(visit: ChatVisit) {
   let seen = visit.thread.snapshot().isInPast ? undefined : newestOf(all())
   let movedAt = performance.now()
   let settling = 0
+  let toldAt = Number.NEGATIVE_INFINITY
+  let telling = 0
 
   const rowOf = ({ seq }: ImMessage) => scroller.current?.querySelector<HTMLElement>(`[data-seq="${seq}"]`)
 
@@ -40,6 +45,18 @@ export function followArrivals(visit: ChatVisit) {
     }, settledMs)
   }
 
+  /** The words, and in a group who wrote them; marks and times are there to be read. */
+  const wordsOf = (message: ImMessage) => {
+    const row = rowOf(message)
+    const bubble = row?.querySelector<HTMLElement>('[data-bubble]')
+    // biome-ignore lint/performance/useDomNodeTextContent: its lines are read apart
+    const words = (bubble ?? row)?.innerText ?? tr('新消息')
+    const writer = isGroupChat(visit.conv) && bubble?.ariaLabel
+    // A picture or a recording has none.
+    const file = message.type === 'file' && fileMessagePreview(message, tr)
+    return [writer, words, file].filter(Boolean).join('\n')
+  }
+
   /** Reads out what others have written since the last look; of a lot, how much it is and the last. */
   const tell = (rows: readonly ImMessage[]) => {
     const before = seen
@@ -49,14 +66,19 @@ export function followArrivals(visit: ChatVisit) {
     if (before === undefined || !isOpen()) return
     const news = rows.filter(({ seq, sender }) => seq > before && !sameAccount(sender, me))
     const isLot = news.length > mostTold
-    const told = news.slice(isLot ? -1 : 0).map((message) => {
-      // biome-ignore lint/performance/useDomNodeTextContent: a name and a text are read apart
-      const words = rowOf(message)?.innerText ?? tr('新消息')
-      // A picture or a recording has none.
-      return message.type === 'file' ? `${words}\n${fileMessagePreview(message, tr)}`.trim() : words
-    })
+    const told = news.slice(isLot ? -1 : 0).map(wordsOf)
     if (isLot) told.unshift(counted(news.length, tr('条新消息')))
-    if (told.length > 0) announce(told.join('\n'))
+    if (told.length === 0) return
+    toldAt = performance.now()
+    announce(told.join('\n'))
+  }
+
+  const tellInTurn = (rows: readonly ImMessage[]) => {
+    clearTimeout(telling)
+    if (visit.thread.snapshot().isInPast) return
+    const restMs = toldAt + tellingMs - performance.now()
+    if (restMs > 0) telling = window.setTimeout(() => tellInTurn(rows), restMs)
+    else tell(rows)
   }
 
   /** After the rows were drawn. */
@@ -64,7 +86,7 @@ export function followArrivals(visit: ChatVisit) {
     const before = known
     const last = rows.at(-1)
     known = last
-    if (!visit.thread.snapshot().isInPast) tell(rows)
+    tellInTurn(rows)
     if (!last || !isOpen() || last.id === before?.id) return
     if (last.local === 'sending' && !position.isFrozen) return position.scrollToBottom()
     if (!position.isFollowing || position.isHeld) return
@@ -77,5 +99,9 @@ export function followArrivals(visit: ChatVisit) {
     if (isLive && isCalm && !isStill && !sameAccount(last.sender, me)) slideIn(last)
     else drawn.trim(rows)
   }
-  return { arrived, end: () => clearTimeout(settling) }
+  const end = () => {
+    clearTimeout(settling)
+    clearTimeout(telling)
+  }
+  return { arrived, end }
 }
