@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom'
 import { fillPlaceholders, useTr } from '#i18n/locale.ts'
 import { formatClock } from '#shared/text/clockText.ts'
 import { Icon } from '#ui/icons/Icon.tsx'
+import { tellNews } from '#ui/tellNews.ts'
 import { type HoldView, holdCancelSlidePx } from './HoldToTalk.ts'
 import styles from './TalkOverlay.module.css'
 
@@ -47,7 +48,8 @@ export function TalkOverlay({ bar, view, maxMs }: Props) {
         <span className={styles.clock}>{formatClock(phase === 'holding' ? elapsed : 0)}</span>
       </div>
       {phase === 'holding' && remaining <= countdownMs && (
-        <p className={styles.countdown}>
+        // Each second of it would be said into the recording.
+        <p ref={tellNews} aria-live="off" className={styles.countdown}>
           {fillPlaceholders(tr('{n} 秒后自动发送'), { n: Math.max(0, Math.ceil(remaining / 1000)) })}
         </p>
       )}

@@ -3,10 +3,13 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { useVoiceRecorder } from '#media/audio/recorder/useVoiceRecorder.ts'
 import { maxVoiceRecordingMs, type VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
+import { announce } from '#ui/announce.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import { HoldToTalkBar } from './HoldToTalkBar.tsx'
 import { VoiceModeToggle } from './VoiceModeToggle.tsx'
 import { useComposerVoiceMode } from './voiceMode.ts'
+
+vi.mock('#ui/announce.ts', { spy: true })
 
 // Only a real finger can be held on to.
 Element.prototype.setPointerCapture = () => {}
@@ -102,6 +105,17 @@ test('holding records, letting go sends, sliding up before drops', async () => {
   expect(dispatchBack()).toBe(true)
   await expect.poll(() => onDraft.mock.calls.length).toBe(2)
   expect(onSend).toHaveBeenCalledOnce()
+})
+
+test('that the recording ends soon is said once, not into it at each second', async () => {
+  await render(<Composer />)
+  await talkForASecond()
+  pass(maxVoiceRecordingMs - 6200)
+  await expect.element(page.getByText('5 秒后自动发送')).toHaveAttribute('aria-live', 'off')
+  pass(1000)
+  await expect.element(page.getByText('4 秒后自动发送')).toBeVisible()
+  expect(vi.mocked(announce).mock.calls).toEqual([['5 秒后自动发送']])
+  pointer('pointercancel')
 })
 
 test('whoever is asked first whether the phone may listen reads afterwards that nothing was heard', async () => {

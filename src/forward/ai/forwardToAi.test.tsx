@@ -26,7 +26,7 @@ test('an AI that got a message while the phone was put away isn’t named as one
     />,
   )
   const recipient = page.getByRole('checkbox', { name: /小满/ })
-  await expect.element(recipient).toHaveAccessibleDescription(/在线/)
+  await expect.element(recipient).toHaveAccessibleDescription('desk · 状态未知')
   await recipient.click()
   const sight = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
   onTestFinished(() => sight.mockRestore())

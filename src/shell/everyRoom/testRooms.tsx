@@ -84,12 +84,16 @@ export const chats =
 
 /** The tab of chats, with two groups. */
 export const chatTab: Opens = async ({ ctl, order }) => {
+  const { chats } = messagingFor(ctl)
+  await chats.refreshConversations()
+  const isThere = (title: string) => chats.snapshot().rows.some((row) => row.title === title)
   // The newest chats are on top, those without a message far below.
   for (const title of ['徒步', '露营']) {
+    if (isThere(title)) continue
     const { conv } = await order('group', { title, members: ['lin'] })
     await order('message', { from: ctl.username, conv, text: '一起去？' })
   }
-  await messagingFor(ctl).chats.refreshConversations()
+  await chats.refreshConversations()
   return () => <MobileIM ctl={ctl} wide={false} />
 }
 

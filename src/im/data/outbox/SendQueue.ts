@@ -153,13 +153,15 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   /** Changes a message that waits for its files. Once they are there, the time of what it kept back begins. */
   async edit(id: string, change: (entry: SendQueueEntry) => SendQueueEntry) {
     const pendingSince = this.parts.clock.now()
+    // Days after it was written, the words to a photo are as old as any others.
+    const isTimely = (entry: SendQueueEntry) => !isOutdated(entry, pendingSince)
     await this.#note((entries) => {
       const next = edited(id, change)(entries)
       const place = next.findIndex(({ clientId }) => clientId === id)
       const file = next[place]
       if (!file || file.held || file.error !== undefined) return next
       const isFreed = (entry: SendQueueEntry, at: number) =>
-        at >= place && entry.error === undefined && this.#areTogether(entry, file)
+        at >= place && entry.error === undefined && isTimely(entry) && this.#areTogether(entry, file)
       return next.map((entry, at) => (isFreed(entry, at) ? { ...entry, pendingSince } : entry))
     })
     this.flush()

@@ -596,12 +596,15 @@ test('nor do they leave an app that is out of sight', async () => {
   expect([received, states(queue)]).toEqual([[], ['a 发送失败']])
 })
 
-test('files leave however long they have waited, and so do the words that waited for them', async () => {
+test.each([
+  [5, ['before', 'photo', 'words', 'more'], []],
+  [700, ['photo'], ['before', 'words', 'more']],
+])('files leave after %s hours, words only while they are timely', async (hours, out, left) => {
   await leave(
-    [message('before'), 700],
-    [photo('photo'), 700],
-    [message('words'), 700],
-    [message('more'), 700],
+    [message('before'), hours],
+    [photo('photo'), hours],
+    [message('words'), hours],
+    [message('more'), hours],
   )
   readAgain = async () => false
   const queue = open()
@@ -609,7 +612,10 @@ test('files leave however long they have waited, and so do the words that waited
   await uploaded(queue, 'photo')
   readAgain = async () => true
   await clock.advance(5000)
-  expect([received, states(queue)]).toEqual([['photo', 'words', 'more'], ['before 发送失败']])
+  expect([received, states(queue)]).toEqual([out, left.map((id) => `${id} 发送失败`)])
+  for (const id of left) await queue.retry(id)
+  await clock.advance(0)
+  expect(received).toEqual([...out, ...left])
 })
 
 test('words whose last try has arrived without an answer aren’t said to have failed', async () => {
