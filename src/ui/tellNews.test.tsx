@@ -1,6 +1,8 @@
+import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { announce } from './announce.ts'
+import { Button } from './kit/Button.tsx'
 import { Notice } from './kit/Notice.tsx'
 import { showToast } from './layers/toast.ts'
 
@@ -30,4 +32,31 @@ test('a toast is told once; what is out of sight isn’t, nor an alert, which is
     </>,
   )
   expect(told()).toEqual(['已保存'])
+})
+
+function Refusing() {
+  const [error, setError] = useState('')
+  return (
+    <form>
+      {error && <Notice tone="danger">{error}</Notice>}
+      <Button kind="primary" onClick={() => setError('密码至少 8 位')}>
+        确认
+      </Button>
+      <Button kind="primary" onClick={() => setError('两次输入不一致')}>
+        再确认
+      </Button>
+    </form>
+  )
+}
+
+test('whoever is refused again for the same reason hears it again, for the alert itself hasn’t changed', async () => {
+  const { getByRole } = await render(<Refusing />)
+  const confirm = getByRole('button', { name: '确认', exact: true })
+  await confirm.click()
+  await getByRole('button', { name: '再确认' }).click()
+  await confirm.click()
+  await expect.element(getByRole('alert')).toHaveTextContent('密码至少 8 位')
+  expect(told()).toEqual([])
+  await confirm.click()
+  await expect.poll(told).toEqual(['密码至少 8 位'])
 })

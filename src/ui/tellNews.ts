@@ -3,7 +3,7 @@ import { ignoreEarlyTaps } from './gestures/earlyTaps.ts'
 import { isDisplayed } from './layers/isDisplayed.ts'
 
 // biome-ignore lint/performance/useDomNodeTextContent: its lines are read apart
-const wordsOf = (news: HTMLElement) => (isDisplayed(news) ? news.innerText.trim() : '')
+export const wordsOf = (news: HTMLElement) => (isDisplayed(news) ? news.innerText.trim() : '')
 
 /** A count that goes on isn't told at each step. */
 const withoutCounts = (words: string) => words.replace(/\d+/g, '')

@@ -7,6 +7,7 @@ import type { ConversationBinding } from './ConversationBinding.ts'
 import type { ConversationFlow } from './ConversationFlow.ts'
 import type { ConversationNotices } from './ConversationNotices.ts'
 import type { RunStore } from './run/RunStore.ts'
+import type { PendingInsertStore } from './sending/PendingInsertStore.ts'
 import type { ConversationActions } from './session/ConversationActions.ts'
 import type { ModelChoice } from './session/ModelChoice.ts'
 import type { ConversationSurroundings } from './surroundings.ts'
@@ -26,6 +27,7 @@ interface WatchParts extends Pick<ConversationSurroundings, 'clock' | 'onAppActi
   run: RunStore
   history: Pick<HostHistory, 'readStatus'>
   sync: HistorySync
+  pending: Pick<PendingInsertStore, 'begun'>
   notices: ConversationNotices
   /** Messages that the user is writing anew. */
   edits: MessageEdits
@@ -126,10 +128,10 @@ export class ConversationWatch {
 
   /** Runs that begin elsewhere are found even if no notice comes, and so is a computer that was away. */
   async #poll() {
-    const { binding, run, history, sync, actions, flow, isShown } = this.parts
+    const { binding, run, history, sync, pending, actions, flow, isShown } = this.parts
     if (!this.#isAppActive || !isShown() || run.phase === 'ending' || binding.reach !== 'there') return
     if (run.phase === 'followed') return this.#askAfterRun()
-    const isUnsure = sync.snapshot().failed || run.phase === 'lost'
+    const isUnsure = sync.snapshot().failed || run.phase === 'lost' || pending.begun.length > 0
     const status = isUnsure ? undefined : await history.readStatus()
     if (status?.inProgress && run.stoppedRunIds.has(status.runId)) void actions.stopAgain(status.runId)
     else if (!status || status.inProgress) await flow.readHistory()

@@ -155,7 +155,12 @@ function ReportRow({ report, onOpen }: { report: OaReport; onOpen: () => void })
         </span>
         <span className={styles.foot}>
           <Tag>{reportKindLabel(report.kind, tr)}</Tag>
-          <span className={styles.comments} title={tr('评论')}>
+          <span
+            className={styles.comments}
+            title={tr('评论')}
+            role="img"
+            aria-label={`${tr('评论')} ${commentCountText(report)}`}
+          >
             <Icon name="quote" size={14} full />
             {commentCountText(report)}
           </span>

@@ -211,7 +211,7 @@ test('what had seemed to fail is done once it is seen among the others', async (
     return loseAnswer()
   }
   const comment = page.getByRole('textbox', { name: '写下你的评论' })
-  await button(/日报.*盘点/).click()
+  await button(/日报.*盘点.*评论 0/).click()
   await comment.fill('收到')
   await button('发送').click()
   await expect.element(page.getByText(/结果未确认/)).toBeVisible()

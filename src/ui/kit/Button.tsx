@@ -1,6 +1,7 @@
 import type { ComponentProps, MouseEvent } from 'react'
 import { Icon } from '../icons/Icon.tsx'
 import type { IconName } from '../icons/iconPaths.ts'
+import { tellSameTrouble } from '../tellSameTrouble.ts'
 import styles from './Button.module.css'
 import { Spinner } from './Spinner.tsx'
 
@@ -30,7 +31,11 @@ export function Button({
   children,
   ...rest
 }: ButtonProps) {
-  const press = (event: MouseEvent<HTMLButtonElement>) => (busy ? event.preventDefault() : onClick?.(event))
+  const press = (event: MouseEvent<HTMLButtonElement>) => {
+    if (busy) return event.preventDefault()
+    if (kind === 'primary' || kind === 'danger') tellSameTrouble(event.currentTarget)
+    onClick?.(event)
+  }
   return (
     <button
       type="button"

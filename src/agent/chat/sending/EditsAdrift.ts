@@ -30,6 +30,8 @@ interface Parts {
 export class EditsAdrift {
   /** Where in the whole conversation the messages stood. One that still waits has no place there. */
   readonly #places = new Map<string, number>()
+  /** What the computer hasn't told of yet: it may give it another id. */
+  readonly #unconfirmed = new Map<string, { place: number; text: string }>()
   #cancel = () => {}
 
   constructor(private readonly parts: Parts) {}
@@ -50,11 +52,32 @@ export class EditsAdrift {
     const { messages, msgOffset } = transcript.window
     const ids = [...edits.snapshot().drafts.keys()]
     for (const id of ids) {
+      this.#followRenamed(id)
       const at = messages.findIndex((message) => message.id === id)
       if (at >= 0) this.#places.set(id, msgOffset + at)
     }
     this.#cancel()
     if (ids.some(this.#isGone)) this.#cancel = clock.after(calmMs, this.#look)
+  }
+
+  /** The words stay with their message when it gets the computer's id. */
+  #followRenamed(id: string) {
+    const { edits, transcript } = this.parts
+    const { messages, msgOffset } = transcript.window
+    const isIt = (message: SessionMessage) => message.id === id
+    const shown = transcript.snapshot().messages
+    const at = shown.findIndex(isIt)
+    const before = this.#unconfirmed.get(id)
+    if (at < 0 || messages.some(isIt)) this.#unconfirmed.delete(id)
+    else this.#unconfirmed.set(id, { place: msgOffset + at, text: visibleText(shown[at]!) })
+    const draft = edits.get(id)
+    if (at >= 0 || !before || !draft) return
+    const renamed = messages
+      .slice(before.place - msgOffset)
+      .find((message) => message.role === 'user' && visibleText(message) === before.text)
+    if (!renamed) return
+    edits.drop(id)
+    edits.keep(renamed.id, draft)
   }
 
   #isGone = (id: string) => {

@@ -382,7 +382,12 @@ export class Outgoing {
     const { transcript, onComputer } = this.parts.history
     const { messages } = transcript.window
     onComputer.sent.note(this.pending.snapshot().items)
-    this.pending.retireShown((message) => onComputer.sent.findIn(messages, message))
+    this.pending.retireShown((sent) => {
+      const found = onComputer.sent.findIn(messages, sent)
+      // The app may end before the turn does, and nobody would close the editor then.
+      if (found && sent.replaces) this.edits.drop(sent.replaces)
+      return found
+    })
     const sent = this.pending.snapshot().items
     // Between two stores a message is there twice for a moment, in which the app may have ended.
     for (const { id, audio } of this.localQueue.snapshot().entries) {

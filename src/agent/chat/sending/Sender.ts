@@ -1,4 +1,5 @@
 import type { MessageEdits } from '#agent/render/message/own/messageEdits.ts'
+import { resentText } from '#agent/render/message/own/resentText.ts'
 import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import type { MeetingReport } from '#media/audio/meeting/meetingCapture.ts'
 import type { Clock } from '#platform/clock.ts'
@@ -328,11 +329,16 @@ export class Sender {
   #giveUp(id: string) {
     const entry = this.#sent(id)
     if (!entry) return true
-    const { audio, images = [], imageRefs = [] } = entry
+    const { draft, edits, pending } = this.parts
+    const { text, audio, images = [], imageRefs = [] } = entry
+    // Whoever stopped it may be writing it anew already.
+    const edit = edits.get(id)
+    const rewritten = edit ? resentText(text, edit.text, false) : text
     // The composer has no place for what was recorded earlier, nor for pictures that only the computer has.
     if (audio || images.length < imageRefs.length) this.#setAside(id)
-    else if (!this.parts.draft.restore(draftOf(entry))) return false
-    this.parts.pending.retire(id)
+    else if (!draft.restore(draftOf({ ...entry, text: rewritten }))) return false
+    else edits.drop(id)
+    pending.retire(id)
     return true
   }
 
@@ -367,8 +373,7 @@ export class Sender {
     if (!isOpen() || written === undefined) return
     const { run: error = '电脑未接收，请重新发送', isPassing } = notices.snapshot()
     // They come back to the composer then, and what is wrong stays in sight.
-    const isOldGone = !transcript.window.messages.some(({ id }) => id === messageId)
-    if (isOldGone) return void edits.keep(messageId, { text: written })
+    if (!transcript.has(messageId)) return void edits.keep(messageId, { text: written })
     notices.run()
     edits.keep(messageId, { text: written, state: 'new', error, isPassing })
   }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { RelayLinkError } from '#relay/errors.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { plain } from '../testAssistant.ts'
+import { kind, plain } from '../testAssistant.ts'
 import { said, type TestComputer, TestPhone } from '../testComputer.ts'
 import { TestPhoneInUse } from '../testPhoneInUse.ts'
 
@@ -705,3 +705,105 @@ test.each(['waits here', 'is on its way'])(
     expect([here.edits.get('a')?.text, there.draft.snapshot().text]).toEqual(['leave it', ''])
   },
 )
+
+type Window = ReturnType<TestPhoneInUse['start']>
+
+/** What befalls a message that was just sent anew; the answer is the window that shows it afterwards. */
+const befalls: Record<
+  string,
+  (phone: TestPhoneInUse, window: Window, chat: ConversationCoordinator) => unknown
+> = {
+  'the user stops it': (_, __, chat) => void chat.stop(),
+  'the user stops it while the computer can’t say what it does': async ({ computer, clock }, _, chat) => {
+    const { 'agent.status': status } = computer.answers
+    computer.answers['agent.status'] = () => Promise.reject(new Error('busy'))
+    void chat.stop()
+    await clock.advance(12_000)
+    if (status) computer.answers['agent.status'] = status
+    else delete computer.answers['agent.status']
+  },
+  'the line breaks': async ({ computer, clock }) => {
+    computer.cutLink()
+    await clock.advance(3000)
+    computer.restoreLink()
+  },
+  'the user leaves': (_, window) => {
+    window.leave()
+    return window
+  },
+  'the app ends': (phone, window) => {
+    window.kill()
+    return phone.start()
+  },
+}
+
+test.each(
+  Object.keys(befalls).flatMap((event) =>
+    [100, 1500, 5100].flatMap((ms) => [
+      [event, ms, 'tells what it does', kind] as const,
+      [event, ms, 'promises nothing', plain] as const,
+    ]),
+  ),
+)(
+  '%s %i ms after a message was sent anew to a computer that %s: it is in one place',
+  async (event, ms, _, manners) => {
+    const phone = new TestPhoneInUse(manners)
+    const { computer, clock } = phone
+    computer.write(said('m1', 'three tickets'), said('m2', 'done', 'assistant'), said('m3', 'thanks'))
+    const window = phone.start()
+    const chat = await window.show()
+    chat.edits.keep('m1', { text: 'four tickets', state: 'sent' })
+    void chat.editAndResend('m1', 'four tickets')
+    await clock.advance(ms)
+    const next = (await befalls[event]!(phone, window, chat)) as Window | undefined
+    const { edits, pending, transcript } = next ? await next.show() : chat
+    await clock.advance(30_000)
+    const written = [...edits.all()]
+    const places = [...(next ?? window).placesOf('four tickets')!, ...written.map(([, { text }]) => text)]
+    expect(places).toHaveLength(1)
+    expect(written.filter(([id]) => !transcript.has(id))).toEqual([])
+    expect(pending.snapshot().items).toEqual([])
+  },
+)
+
+test.each([
+  ['stays with it under the computer’s id', kind, ['five tickets'], ''],
+  ['comes back in its place if the computer lost it', plain, [], 'five tickets'],
+])(
+  'what is written in place of a message right after it was stopped %s',
+  async (_, manners, written, composer) => {
+    const phone = new TestPhoneInUse(manners)
+    const { computer, clock } = phone
+    computer.write(said('m0', 'four tickets'), said('m1', 'three tickets'))
+    const chat = await phone.start().show()
+    void chat.editAndResend('m1', 'four tickets')
+    await clock.advance(100)
+    computer.delayMs = 500
+    void chat.stop()
+    await clock.advance(10)
+    const { id } = chat.transcript.snapshot().messages.at(-1)!
+    chat.edits.keep(id, { text: 'five tickets' })
+    await clock.advance(10_000)
+    const { messages } = chat.transcript.snapshot()
+    expect(messages.slice(1).flatMap(({ id }) => chat.edits.get(id)?.text ?? [])).toEqual(written)
+    expect([chat.draft.snapshot().text, chat.edits.all().size]).toEqual([composer, written.length])
+  },
+)
+
+test('a message that is sent anew before the computer has told of it stays open and says why', async () => {
+  const phone = new TestPhoneInUse(kind)
+  const { computer, clock } = phone
+  computer.write(said('m1', 'three tickets'))
+  const chat = await phone.start().show()
+  void chat.editAndResend('m1', 'four tickets')
+  await clock.advance(100)
+  computer.delayMs = 500
+  void chat.stop()
+  const { id } = chat.transcript.snapshot().messages[0]!
+  chat.edits.keep(id, { text: 'five tickets', state: 'sent' })
+  await chat.editAndResend(id, 'five tickets')
+  await clock.advance(10_000)
+  const [message] = chat.transcript.snapshot().messages
+  const open = { text: 'five tickets', state: 'new', error: '电脑未接收，请重新发送' }
+  expect(chat.edits.get(message!.id)).toEqual(open)
+})
