@@ -1,6 +1,6 @@
-import { useSyncExternalStore } from 'react'
+import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from './ConversationCoordinator.ts'
 
 /** Whether the conversation's computer can be asked now. */
 export const useReach = ({ binding }: ConversationCoordinator) =>
-  useSyncExternalStore(binding.ctl.changes.subscribe, () => binding.reach)
+  useStore(binding.ctl.changes, () => binding.reach)

@@ -178,6 +178,49 @@ test('what comes up beneath a dialog has the focus only once that has closed', a
   await expect.element(field).toHaveFocus()
 })
 
+test.each([
+  ['stays where somebody types beside a dialog in a column of its own', 'column', true],
+  ['returns to a dialog over the whole page', 'page', false],
+] as const)('the focus %s', async (_, kind, isLeft) => {
+  await render(
+    <>
+      <input aria-label="搜索" />
+      <Column kind={kind} />
+    </>,
+  )
+  const search = document.querySelector('input')!
+  search.focus()
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(document.activeElement === search).toBe(isLeft)
+})
+
+function Column({ kind }: { kind: 'column' | 'page' }) {
+  const dialog = useRef<HTMLDivElement>(null)
+  useDialog(dialog, close, { kind })
+  return (
+    <div ref={dialog} role="dialog" aria-modal="true" aria-label="详情" tabIndex={-1}>
+      <button type="button">标签</button>
+    </div>
+  )
+}
+
+test('a field in which somebody has stopped typing isn’t gone back to, for the keyboard would come up', async () => {
+  const behind = (hasPage: boolean) => (
+    <>
+      <main>{hasPage && <Conversation />}</main>
+      <Sheet title="备注" close={close}>
+        <input aria-label="内容" />
+      </Sheet>
+    </>
+  )
+  const { rerender } = await render(behind(false))
+  const field = page.getByRole('textbox', { name: '内容' })
+  await field.click()
+  ;(field.element() as HTMLElement).blur()
+  await rerender(behind(true))
+  await expect.element(page.getByRole('dialog')).toHaveFocus()
+})
+
 function Conversation() {
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => field.current!.focus(), [])

@@ -16,15 +16,21 @@ const isCovered = (element: Element | null) => Boolean(element?.closest('[aria-h
 const dialogIn = (container: HTMLElement) =>
   container.querySelector<HTMLElement>('[role="dialog"]') ?? container
 
+interface Options {
+  /** Gets the focus first; else the dialog itself. */
+  first?: RefObject<HTMLElement | null> | undefined
+  /** It stands beside a column that can still be used. */
+  leavesRoom: boolean
+}
+
 /**
- * Gives an open dialog the keyboard: the focus moves in (to `first`, else the dialog itself), Tab stays inside,
- * Escape closes, and afterwards the focus is where it was. After a look at another room it is in the dialog again.
- * Nothing beneath is read out.
+ * Gives an open dialog the keyboard: the focus moves in, Tab stays inside, Escape closes, and afterwards the focus is
+ * where it was. After a look at another room it is in the dialog again. Nothing beneath is read out.
  */
 export function useModalFocus(
   dialog: RefObject<HTMLElement | null>,
   close: () => void,
-  first?: RefObject<HTMLElement | null>,
+  { first, leavesRoom }: Options,
 ) {
   const leave = useEffectEvent(close)
   useLayoutEffect(() => {
@@ -43,10 +49,14 @@ export function useModalFocus(
       focusAgain(place)
     }
     // A page that comes up beneath takes the focus. It has to wait for that until the dialog has closed.
-    const moved = ({ target }: FocusEvent) => {
+    const moved = ({ relatedTarget, target }: FocusEvent) => {
       if (!(target instanceof HTMLElement)) return
       if (container.contains(target)) place = placeOf(target)
-      else requestAnimationFrame(returnFromBeneath)
+      else if (!leavesRoom) {
+        // In a field that was left before, the keyboard would come up by itself.
+        if (place.isField && !relatedTarget) place = placeOf(dialogIn(container))
+        requestAnimationFrame(returnFromBeneath)
+      }
     }
 
     const pressed = (event: KeyboardEvent) => {

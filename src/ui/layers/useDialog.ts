@@ -28,5 +28,5 @@ export function useDialog(
   })
   useOverlayOpen(kind !== 'menu' && kind !== 'floor')
   useOpenLayer(kind)
-  useModalFocus(dialog, onEscape, first)
+  useModalFocus(dialog, onEscape, { first, leavesRoom: kind === 'column' })
 }

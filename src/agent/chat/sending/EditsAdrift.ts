@@ -21,6 +21,7 @@ interface Parts {
   notices: ConversationNotices
   clock: Clock
   newId: () => string
+  isOpen: () => boolean
 }
 
 /**
@@ -89,9 +90,10 @@ export class EditsAdrift {
   }
 
   #look = async () => {
-    const { edits, pending } = this.parts
+    const { edits, pending, isOpen } = this.parts
     // What was sent in their place comes back by itself, with all that it carries.
     const sent = new Set((await pending.everywhere()).map(({ replaces }) => replaces))
+    if (!isOpen()) return
     for (const [id, { text, state }] of edits.all()) {
       if (state === 'sent' || sent.has(id) || !this.#isGone(id)) continue
       edits.drop(id)

@@ -7,7 +7,7 @@ import { parseJson } from '#shared/json.ts'
 import { filledText, readRows } from '#shared/records.ts'
 import { filesOnPhone, namedFiles } from '#shared/transcript/attachments/stillOnPhone.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
-import { type MessageEdits, messageEdits } from '../../render/message/own/messageEdits.ts'
+import { closeReplaced, type MessageEdits, messageEdits } from '../../render/message/own/messageEdits.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
 import { OtherWindows } from '../left/OtherWindows.ts'
@@ -385,7 +385,7 @@ export class Outgoing {
     this.pending.retireShown((sent) => {
       const found = onComputer.sent.findIn(messages, sent)
       // The app may end before the turn does, and nobody would close the editor then.
-      if (found && sent.replaces) this.edits.drop(sent.replaces)
+      if (found) closeReplaced(this.edits, sent)
       return found
     })
     const sent = this.pending.snapshot().items

@@ -1,4 +1,4 @@
-import type { MessageEdits } from '#agent/render/message/own/messageEdits.ts'
+import { closeReplaced, type MessageEdits } from '#agent/render/message/own/messageEdits.ts'
 import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
@@ -140,7 +140,7 @@ export class TurnCourier {
     if (isOldThere || !history.sent.isMissingIn(transcript.window, message)) pending.retire(id)
     else if (returns(id)) {
       pending.take(id)
-      if (replaces) edits.drop(replaces)
+      closeReplaced(edits, message)
     }
   }
 

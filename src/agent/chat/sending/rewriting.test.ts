@@ -790,6 +790,24 @@ test.each([
   },
 )
 
+test('who has written on since the app ended finds that in the composer, once the computer tells of the first words', async () => {
+  const phone = new TestPhoneInUse(kind)
+  const { computer, clock } = phone
+  computer.write(said('m1', 'three tickets'))
+  const window = phone.start()
+  const chat = await window.show()
+  chat.edits.keep('m1', { text: 'four tickets', state: 'sent' })
+  void chat.editAndResend('m1', 'four tickets')
+  await clock.advance(100)
+  computer.cutLink()
+  window.kill()
+  const next = await phone.start().show()
+  next.edits.keep('m1', { text: 'four tickets, no, five' })
+  computer.restoreLink()
+  await clock.advance(30_000)
+  expect([next.draft.snapshot().text, next.edits.all().size]).toEqual(['four tickets, no, five', 0])
+})
+
 test('a message that is sent anew before the computer has told of it stays open and says why', async () => {
   const phone = new TestPhoneInUse(kind)
   const { computer, clock } = phone

@@ -1,4 +1,5 @@
 import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { getComposerText } from '#composer/composerText.ts'
 import { isLinked } from '#relay/socket/RelayConnection.ts'
 import { useController } from '#relay/useController.ts'
 import { newChatPeer } from '#shared/im/conversationIds.ts'
@@ -121,8 +122,9 @@ function Messages() {
 /** Whoever doesn't see where the thread has gone is led there too, but from no other field, nor from a keyboard on the screen. */
 function focusFound({ field, scroller }: ChatVisit, seq: number) {
   const { activeElement } = document
-  const isWriting = activeElement === field.current && !hasTouchKeyboard()
-  if (activeElement && isEditableElement(activeElement) && !isWriting) return
+  // Somebody may have begun to write while the message was fetched.
+  const isIdle = field.current && activeElement === field.current && !getComposerText(field.current)
+  if (activeElement && isEditableElement(activeElement) && (!isIdle || hasTouchKeyboard())) return
   scroller.current
     ?.querySelector<HTMLElement>(`[data-seq="${seq}"] [data-bubble]`)
     ?.focus({ preventScroll: true })

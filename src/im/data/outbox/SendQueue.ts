@@ -153,7 +153,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   /** Changes a message that waits for its files. Once they are there, the time of what it kept back begins. */
   async edit(id: string, change: (entry: SendQueueEntry) => SendQueueEntry) {
     const pendingSince = this.parts.clock.now()
-    // Days after it was written, the words to a photo are as old as any others.
+    // Hours after they were written, the words to a photo are as old as any others.
     const isTimely = (entry: SendQueueEntry) => !isOutdated(entry, pendingSince)
     await this.#note((entries) => {
       const next = edited(id, change)(entries)

@@ -2,6 +2,7 @@ import type { KeyValueStore } from '#platform/keyValue.ts'
 import { KeptDrafts } from '#shared/KeptDrafts.ts'
 import { redactMailCredentials } from '#shared/mail/credentialRedaction.ts'
 import { isRecord } from '#shared/records.ts'
+import { editableText } from './resentText.ts'
 
 export interface MessageEdit {
   text: string
@@ -23,6 +24,11 @@ export const messageEdits = (storage: KeyValueStore, key: string): MessageEdits 
     read: (value) => (isRecord(value) && typeof value.text === 'string' ? { text: value.text } : undefined),
     clean: ({ text }) => ({ text: redactMailCredentials(text) }),
   })
+
+/** Another message has taken the place of the one that was written anew. Somebody may have written on since. */
+export function closeReplaced(edits: Pick<MessageEdits, 'drop'>, sent: { replaces?: string; text: string }) {
+  if (sent.replaces) edits.drop(sent.replaces, { text: editableText(sent.text, false) ?? '' })
+}
 
 /** The computer is within reach again, so nothing keeps these messages from being sent. */
 export function forgetPassingErrors(edits: MessageEdits) {
