@@ -192,8 +192,13 @@ test('what others write is drawn down to its end, and at once where somebody is 
   await write(49)
   await expect.element(page.getByText('第 49 条')).toBeInViewport()
   await write(78)
+  const field = page.getByRole('textbox', { name: '发消息' })
+  await field.click()
+  await userEvent.keyboard('半')
   void visit.jumpToMessage(65)
   await expect.element(page.getByText('第 65 条')).toBeInViewport()
+  await expect.poll(() => visit.snapshot().highlighted).toBe(65)
+  await expect.element(field).toHaveFocus()
 })
 
 test('in a chat that was left open overnight yesterday’s messages have their date', async () => {
