@@ -46,7 +46,7 @@ test('a photo that is sent without a connection leaves by itself, once', async (
   await signedIn.context().setOffline(false)
   const message = chat.message('谢谢，路上拍的')
   await expect(message).toContainText('已读')
-  await expect(message.getByRole('img', { name: /icon/ })).toHaveCount(1)
+  await expect(message.getByRole('img')).toHaveCount(1)
   await expect(chat.text('谢谢，路上拍的')).toHaveCount(1)
 })
 
