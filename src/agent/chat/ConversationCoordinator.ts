@@ -217,6 +217,7 @@ export class ConversationCoordinator {
       turns,
       sender,
       courier,
+      queues: outgoing.queues,
       actions,
       colleague: settings.colleague,
     })
@@ -269,7 +270,8 @@ export class ConversationCoordinator {
 
   /** The computer has yet to hear something that the user wrote or ordered here. */
   get isUnfinished() {
-    return this.#isSending || this.actions.stops.any || this.#outgoing.queues.cancels.any
+    const { cancels, isCorrecting } = this.#outgoing.queues
+    return this.#isSending || this.actions.stops.any || cancels.any || isCorrecting
   }
 
   get #isSending() {
@@ -412,6 +414,7 @@ export class ConversationCoordinator {
   promoteHostQueued = (id: string) => this.#outgoing.queues.promote(id)
   keepQueuedHere = (id: string) => this.#outgoing.queues.keepHere(id)
   saveQueuedEdit = (id: string) => this.#outgoing.queues.saveEdit(id)
+  cancelQueuedEdit = (id: string) => this.#outgoing.queues.cancelEdit(id)
 
   // What the screen tells
 

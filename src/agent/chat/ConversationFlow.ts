@@ -6,6 +6,7 @@ import { nextStep, type Step } from './nextStep.ts'
 import type { RunStore } from './run/RunStore.ts'
 import type { LocalQueue } from './sending/LocalQueue.ts'
 import type { PendingInsertStore } from './sending/PendingInsertStore.ts'
+import type { QueueActions } from './sending/QueueActions.ts'
 import type { Sender } from './sending/Sender.ts'
 import type { TurnCourier } from './sending/TurnCourier.ts'
 import type { TurnRunner } from './sending/TurnRunner.ts'
@@ -24,6 +25,7 @@ interface FlowParts {
   sender: Pick<Sender, 'drainLocalQueue' | 'returns'>
   courier: Pick<TurnCourier, 'redeliverPending' | 'settleBegun'>
   turns: Pick<TurnRunner, 'isBeginning'>
+  queues: Pick<QueueActions, 'isReturning'>
   actions: Pick<ConversationActions, 'stopAgain' | 'stops'>
   colleague: Pick<ColleaguePlace, 'hasMoved' | 'isOne' | 'snapshot'>
   history: Pick<HostHistory, 'readStatus'>
@@ -88,11 +90,12 @@ export class ConversationFlow {
   }
 
   #next() {
-    const { binding, run, sync, localQueue, pending, edits, turns, colleague, isOpen } = this.parts
+    const { binding, run, sync, localQueue, pending, edits, turns, queues, colleague, isOpen } = this.parts
     const { held } = localQueue.snapshot()
     const canBegin = localQueue.next(edits.has) !== undefined && !colleague.snapshot().moved
     const areUnconfirmed = pending.unconfirmed.length > 0
     const isRoadTaken = this.#isDelivering || turns.isBeginning
+    const isQueueResting = this.#isQueueResting || queues.isReturning
     return nextStep({
       isOpen: isOpen(),
       isInReach: binding.reach === 'there',
@@ -103,8 +106,7 @@ export class ConversationFlow {
       isHistoryKnown: this.#catchUp === undefined && !sync.snapshot().failed,
       areDeliveriesDue:
         !isRoadTaken && (this.#areDeliveriesDue || (areUnconfirmed && !this.#areDeliveriesResting)),
-      isQueueDue:
-        this.#isQueueDue && !this.#isQueueResting && !held && canBegin && !isRoadTaken && !areUnconfirmed,
+      isQueueDue: this.#isQueueDue && !isQueueResting && !held && canBegin && !isRoadTaken && !areUnconfirmed,
     })
   }
 

@@ -28,9 +28,12 @@ export interface Manners {
   losesUnbegun?: boolean
   /** It stands there under an id of the computer's own, without a mark. */
   renames?: boolean
+  /** So long it works on something, and what comes meanwhile waits for a turn of its own. */
+  queuesMs?: number
 }
 
 export const kind: Manners = { thinksMs: readingMs }
+export const busy: Manners = { ...kind, queuesMs: 10_000 }
 export const plain: Manners = { thinksMs: 7000, storesLate: true, losesUnbegun: true, renames: true }
 
 /** Works through whatever reaches a test's computer, as the assistant of a real one does. */
@@ -64,6 +67,7 @@ export class TestAssistant {
       }),
       'queue.list': () => ({ items: this.#queue.map(queueItem), ...this.#drainState() }),
       'queue.resume': () => this.#resume(),
+      'queue.cancel': ({ id }) => this.#cancel(id),
       'image.upload': () => sleep(uploadMs, clock),
       'fs.mkdir': () => null,
       'fs.writeChunk': async ({ dir, name }) => {
@@ -146,7 +150,7 @@ export class TestAssistant {
 
   #begin({ id, content, isDelivered }: Sent, runId = `own-run-${++this.#turns}`) {
     const { clock } = this.computer
-    const { thinksMs, storesLate, renames } = this.manners
+    const { thinksMs, storesLate, renames, queuesMs = turnMs } = this.manners
     const isMarked = isDelivered || !renames
     const message: SessionMessage = {
       id,
@@ -167,7 +171,7 @@ export class TestAssistant {
       if (isMarked) this.#emit({ type: 'delivery-consumed', message: { id } })
       this.#emit(start(runId))
     })
-    clock.after(thinksMs + turnMs - readingMs, () => {
+    clock.after(thinksMs + queuesMs - readingMs, () => {
       if (isGoingOn()) this.#end({ type: 'done' }, said(`answer to ${runId}`, 'done', 'assistant'))
     })
   }
@@ -209,7 +213,12 @@ export class TestAssistant {
     if (state !== 'unknown') return { id, state, offered: true }
     this.#delivered.add(id)
     if (!this.computer.runId) this.#begin({ ...message, isDelivered: true })
-    else {
+    else if (this.manners.queuesMs) {
+      this.#queue.push({ ...message, isDelivered: true })
+      this.#version++
+      this.computer.notify('queue')
+      return { id, state: 'queued' }
+    } else {
       const inserted: SessionMessage = {
         id,
         role: 'user',
@@ -223,6 +232,13 @@ export class TestAssistant {
       this.#emit({ type: 'user-inserted', message: inserted })
     }
     return { id, state: 'inserted', offered: true }
+  }
+
+  #cancel(id: unknown) {
+    this.#queue = this.#queue.filter((message) => message.id !== id)
+    this.#version++
+    this.computer.notify('queue')
+    return null
   }
 
   #stateOf(id: unknown) {

@@ -11,6 +11,7 @@ import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { HostQueueItem, LocalQueueEntry, PendingUserMessage } from '../model.ts'
+import { useReach } from '../useReach.ts'
 import { WaitingAction, WaitingBubble } from './WaitingBubble.tsx'
 import { WaitingEditor } from './WaitingEditor.tsx'
 
@@ -62,7 +63,7 @@ export function QueuedMessages({ chat, onComputer, leaving, sent, rewritten }: P
   }
   const row = (message: Queued) => {
     const edit = message.isDelivered ? undefined : drafts.get(message.id)
-    return edit && edit.state !== 'sent' ? (
+    return edit && edit.state !== 'saved' ? (
       <EditedMessage key={message.id} chat={chat} message={message} edit={edit} />
     ) : (
       <QueuedMessage key={message.id} chat={chat} message={message} edit={edit} />
@@ -85,15 +86,16 @@ const EditedMessage = ({ chat, message, edit }: RowProps & { edit: MessageEdit }
     draft={edit.text}
     imageCount={message.imageCount}
     onDraft={(text) => chat.edits.keep(message.id, { text })}
-    onCancel={() => chat.edits.drop(message.id)}
+    onCancel={() => chat.cancelQueuedEdit(message.id)}
     onSave={() => void chat.saveQueuedEdit(message.id)}
   />
 )
 
-/** With an edit that is being stored it shows the new words, and nothing can be done with it. */
+/** With an edit that is being stored it shows the new words. Only while that can't go on, they can be written anew. */
 function QueuedMessage({ chat, message, edit }: RowProps & { edit?: MessageEdit }) {
   const tr = useTr()
   const running = useStore(chat.run, ({ running }) => running)
+  const reach = useReach(chat)
   const { isHost, isDelivered, isOthers, isAside, lost, ...content } = message
   const { id, text, imageCount, audio } = content
   if (isDelivered) return <WaitingBubble {...content}>{tr('已送达')}</WaitingBubble>
@@ -101,6 +103,9 @@ function QueuedMessage({ chat, message, edit }: RowProps & { edit?: MessageEdit 
     return (
       <WaitingBubble {...content} text={resentText(text, edit.text, false)} queued>
         {tr('排队中')}
+        {reach !== 'there' && (
+          <WaitingAction onPress={() => chat.edits.keep(id, { text: edit.text })}>{tr('编辑')}</WaitingAction>
+        )}
       </WaitingBubble>
     )
   }

@@ -95,7 +95,7 @@ export class EditsAdrift {
     const sent = new Set((await pending.everywhere()).map(({ replaces }) => replaces))
     if (!isOpen()) return
     for (const [id, { text, state }] of edits.all()) {
-      if (state === 'sent' || sent.has(id) || !this.#isGone(id)) continue
+      if (state === 'sent' || state === 'saved' || sent.has(id) || !this.#isGone(id)) continue
       edits.drop(id)
       // The app may have ended right after it was sent.
       if (!this.#isInPlaceOf(id, text.trim())) this.#giveBack(text.trim())

@@ -124,6 +124,7 @@ export class Outgoing {
       binding.pendingKey,
       new LeavingNotes(storage, binding.leavingKey),
       this.#others,
+      () => this.queues.takeOver(),
     )
     this.#retireReturned()
     this.hostQueue = new HostQueue(binding)
@@ -246,6 +247,7 @@ export class Outgoing {
       }),
     ]
     void this.#others.look()
+    if (this.pending.isLoaded) this.queues.takeOver()
     void this.sender.sendPrepared(this.parts.routeState)
     this.refreshHostQueue()
     const areLoaded = this.draft.loadImages()
@@ -259,13 +261,13 @@ export class Outgoing {
 
   /** A message that was on its way back to this phone when its window ended is there twice. */
   #retireReturned() {
-    for (const { id } of this.localQueue.snapshot().entries) this.pending.retire(id)
+    this.pending.retire(...this.localQueue.snapshot().entries.map(({ id }) => id))
   }
 
   /** What they hold back by now may still be stored as on its way. */
   #othersAreDone = () => {
     const { binding, around } = this.parts
-    for (const { id } of loadLocalQueue(around.storage, binding.queueKey)) this.pending.retire(id)
+    this.pending.retire(...loadLocalQueue(around.storage, binding.queueKey).map(({ id }) => id))
     void this.pending.load().then(this.#askAfterBegun)
   }
 
@@ -308,6 +310,7 @@ export class Outgoing {
     const { history } = this.parts
     await this.queues.cancelAgain()
     const { begun, listed, isAnew } = await this.hostQueue.refresh(this.pending.isRetired)
+    this.queues.saveAgain()
     if (isAnew) this.parts.news.due({ deliveries: true })
     for (const messageId of listed) {
       history.transcript.withdraw(messageId)

@@ -39,6 +39,8 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     private readonly key: string,
     private readonly notes: Pick<LeavingNotes, 'read' | 'add' | 'remove'>,
     private readonly others: Pick<OtherWindows, 'areAtWork' | 'haveTaken' | 'takeFrom'>,
+    /** Runs once this window brings what was stored, before anybody asks after it. */
+    private readonly loaded = () => {},
   ) {
     super({ items: [] })
     this.#inTurn = turnsAt.get(storage) ?? oneAfterAnother()
@@ -79,10 +81,13 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
   /** No other window brings the message from now on. */
   take = (id: string) => this.others.takeFrom([id])
 
+  /** Whether another window has taken a message over. */
+  isTaken = (id: string) => this.others.haveTaken(id)
+
   /** Whether another window brings a message, and has taken it over while this one slept. Then it is out of sight here. */
   isElsewhere(id: string) {
-    const isTaken = this.others.haveTaken(id)
-    if (isTaken) this.#remove(id)
+    const isTaken = this.isTaken(id)
+    if (isTaken) this.#remove(new Set([id]))
     return isTaken
   }
 
@@ -177,15 +182,16 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     )
   }
 
-  /** The message arrived, or was taken back: it is never shown or sent again. */
-  retire(id: string) {
-    if (this.#retired.has(id)) return
-    this.#retired.add(id)
-    this.#order = this.#order.filter((other) => other !== id)
-    this.notes.remove([id])
-    this.#remove(id)
+  /** The messages arrived, or were taken back: they are never shown or sent again. */
+  retire(...ids: readonly string[]) {
+    const gone = new Set(ids.filter((id) => !this.#retired.has(id)))
+    if (gone.size === 0) return
+    for (const id of gone) this.#retired.add(id)
+    this.#order = this.#order.filter((id) => !gone.has(id))
+    this.notes.remove([...gone])
+    this.#remove(gone)
     // In one go: another window that reads it right after this one is done mustn't find the message.
-    void this.#inTurn(() => this.#write((stored) => stored.filter((entry) => entry.id !== id)))
+    void this.#inTurn(() => this.#write((stored) => stored.filter((entry) => !gone.has(entry.id))))
   }
 
   /** Retires what the transcript shows as read; `find` knows a message there. */
@@ -198,8 +204,9 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
 
   #isShown = (id: string) => this.snapshot().items.some((entry) => entry.id === id)
 
-  #remove(id: string) {
-    if (this.#isShown(id)) this.change({ items: this.snapshot().items.filter((entry) => entry.id !== id) })
+  #remove(ids: ReadonlySet<string>) {
+    const { items } = this.snapshot()
+    if (items.some(({ id }) => ids.has(id))) this.change({ items: items.filter(({ id }) => !ids.has(id)) })
   }
 
   #show(entry: PendingUserMessage) {
@@ -218,7 +225,9 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
       this.#stored = this.#withNotes(await this.storage.get(this.key))
       if (this.#isLoaded || !isLoading) return true
       this.#isLoaded = true
-      const isOurs = (entry: PendingUserMessage) => entry.state === 'unknown' || hasBegun(entry)
+      // One that was taken back from the computer went with its window.
+      const isOurs = (entry: PendingUserMessage) =>
+        entry.state === 'unknown' || hasBegun(entry) || this.isTaken(entry.id)
       this.others.takeFrom(this.#stored.filter(isOurs).map(({ id }) => id))
       const { items } = this.snapshot()
       const earlier = this.#stored.filter(
@@ -226,6 +235,7 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
       )
       for (const { id } of earlier) this.#found.add(id)
       this.change({ items: [...earlier, ...items] })
+      this.loaded()
       return true
     } catch {
       return false

@@ -1,21 +1,27 @@
 import type { MessageEdits } from '#agent/render/message/own/messageEdits.ts'
 import { resentText } from '#agent/render/message/own/resentText.ts'
 import { tr } from '#i18n/locale.ts'
+import { type Clock, sleep } from '#platform/clock.ts'
 import type { KeyValueStore } from '#platform/keyValue.ts'
-import { errorMessage, isHostReplyError, isUnknownMethodError } from '#relay/errors.ts'
+import { errorMessage, isHostReplyError, isLinkDownError, isUnknownMethodError } from '#relay/errors.ts'
 import { parseQueueDrainState } from '#shared/hosts/queueDrain.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ConversationBinding } from '../ConversationBinding.ts'
 import type { ConversationNotices } from '../ConversationNotices.ts'
+import type { PendingUserMessage } from '../model.ts'
 import type { RunStore } from '../run/RunStore.ts'
 import { UnheardOrders } from '../session/UnheardOrders.ts'
 import type { HostHistory } from '../sync/HostHistory.ts'
 import type { HostQueue } from './HostQueue.ts'
 import { type LocalQueue, leavesByItself } from './LocalQueue.ts'
-import type { PendingInsertStore } from './PendingInsertStore.ts'
+import { hasBegun, type PendingInsertStore } from './PendingInsertStore.ts'
 import { inputOfEntry } from './userInput.ts'
 
 const noteMs = 5000
+/** Until a computer is asked again that couldn't tell: each question may bring the whole end of the history. */
+const restMs = 5000
+/** Between two looks whether it is back. */
+const lookMs = 500
 const cantResume = '没能让电脑接着排队，请稍后再点一次「继续」'
 
 interface QueueActionParts {
@@ -29,6 +35,7 @@ interface QueueActionParts {
   /** Messages that the user is writing anew. */
   edits: MessageEdits
   storage: KeyValueStore
+  clock: Clock
   isOpen: () => boolean
   /** Ends the present turn without holding what waits. */
   stop: () => Promise<unknown>
@@ -49,6 +56,8 @@ export class QueueActions {
   #isResuming = false
   /** Messages on their way back from the computer. */
   readonly #returning = new Map<string, Promise<void>>()
+  /** Those whose corrections this visit is storing. */
+  readonly #saving = new Set<string>()
 
   constructor(private readonly parts: QueueActionParts) {
     const { binding, pending, storage } = parts
@@ -157,41 +166,102 @@ export class QueueActions {
     pending.retire(id)
   }
 
+  /** Messages come back: what already waits here mustn't leave before them. */
+  get isReturning() {
+    return this.#returning.size > 0
+  }
+
+  /** Somebody has to go on with what the user has corrected. */
+  get isCorrecting() {
+    return this.isReturning || this.#saved.length > 0
+  }
+
+  /** Messages whose corrections were saved in this window, and that still wait as they were. */
+  get #saved() {
+    const { edits, pending } = this.parts
+    return [...edits.all()].flatMap(([id, { state }]) =>
+      state === 'saved' && !pending.isTaken(id) ? [id] : [],
+    )
+  }
+
   /**
    * Takes a message that this phone sent back from the computer while it is rewritten, for the queue there wouldn't pass
-   * over it. One that has left meanwhile is rewritten where it stands.
+   * over it. What was sent behind it comes along, the last first, so that it never arrives without this one. Those that
+   * have left meanwhile stay where they are.
    */
-  async keepHere(id: string) {
-    const returning = this.parts.pending.inTurn(id, () => this.#takeBack(id))
+  keepHere = (id: string) => this.#bringBack(id, ({ state }) => state === 'queued' || state === 'sent')
+
+  async #bringBack(id: string, isThere: (message: PendingUserMessage) => boolean) {
+    const { items } = this.parts.pending.snapshot()
+    const place = items.findIndex((message) => message.id === id)
+    const isBehind = (message: PendingUserMessage, at: number) =>
+      at > place && isThere(message) && !hasBegun(message)
+    const messages = place < 0 ? [] : items.filter((message, at) => at === place || isBehind(message, at))
+    await messages.reduceRight(
+      (next, message) => this.#returning.get(message.id) ?? this.#return(message.id, next),
+      Promise.resolve(),
+    )
+  }
+
+  #return(id: string, next: Promise<void>) {
+    const { pending, news } = this.parts
+    const comeBack = async () => {
+      await next
+      await this.#takeBack(id)
+    }
+    const returning = pending.inTurn(id, comeBack).then(() => {
+      this.#returning.delete(id)
+      news.queueDue()
+    })
     this.#returning.set(id, returning)
-    await returning
-    this.#returning.delete(id)
+    return returning
   }
 
   async #takeBack(id: string) {
-    const { history, run, localQueue, hostQueue, pending, news } = this.parts
-    const find = () => pending.snapshot().items.find((message) => message.id === id)
-    const waiting = find()
+    const { localQueue, hostQueue, pending, news } = this.parts
+    const waiting = this.#sent(id)
     if (!waiting) return
-    const isCancelled = await hostQueue.cancel(id).then(
-      () => true,
-      () => false,
-    )
-    let arrival = isCancelled ? await history.holds(waiting) : undefined
-    // The turn that runs may be the message's own: only its end tells.
-    while (isCancelled && arrival === undefined && run.running) {
-      await this.#runEnds()
-      arrival = await history.holds(waiting)
-    }
-    const sent = find()
+    pending.take(id)
+    this.#doubt(id)
+    const arrival = await this.#askUntilKnown(waiting)
+    const sent = this.#sent(id)
+    if (arrival && sent) void pending.update(waiting)
     if (arrival === false && sent) {
       // What the computer held back isn't let go by a correction.
       if (hostQueue.snapshot().drain?.drainPaused) localQueue.hold()
       localQueue.addFirst(id, inputOfEntry(sent))
-      pending.take(id)
       pending.retire(id)
     }
     news.hostQueueChanged()
+  }
+
+  /** A message on its way. Once the conversation was left, whoever has it by then goes on. */
+  #sent = (id: string) =>
+    this.parts.isOpen() ? this.parts.pending.snapshot().items.find((message) => message.id === id) : undefined
+
+  /** Nobody may have the message any more. */
+  #doubt(id: string) {
+    const { edits, pending } = this.parts
+    const sent = this.#sent(id)
+    if (sent && !edits.has(id)) void pending.update({ ...sent, state: 'unknown', wasTried: true })
+  }
+
+  /** Takes the message out on the computer, and finds out whether it had left before. Older ones keep it. */
+  async #askUntilKnown(waiting: PendingUserMessage) {
+    const { binding, history, run, hostQueue, clock, isOpen } = this.parts
+    while (isOpen()) {
+      const isThere = binding.reach === 'there'
+      const error = isThere && (await hostQueue.cancel(waiting.id).catch((error: unknown) => error))
+      if (isUnknownMethodError(error)) return undefined
+      // It may have been taken out before, and only the answer was lost.
+      const isHeard = isThere && !isLinkDownError(error)
+      const arrival = isHeard ? await history.holds(waiting) : undefined
+      if (arrival !== undefined) return arrival
+      // The turn that runs may be the message's own: only its end tells.
+      if (isHeard && run.running) await this.#runEnds()
+      else await sleep(isHeard ? restMs : lookMs, clock)
+    }
+    return undefined
   }
 
   #runEnds() {
@@ -207,21 +277,55 @@ export class QueueActions {
 
   /** Changes a waiting message to what the user has written; its quote and attachments stay. What fails stays open. */
   async saveEdit(id: string) {
-    const { edits } = this.parts
+    const { edits, pending, isOpen } = this.parts
     const { text } = edits.get(id) ?? {}
     if (text === undefined) return
-    edits.keep(id, { text, state: 'sent' })
+    const saved = { text, state: 'saved' } as const
+    pending.take(id)
+    this.#saving.add(id)
+    edits.keep(id, saved)
     await this.#returning.get(id)
     // Its way back may have broken off.
     if (!this.#find(id)?.isHere) await this.keepHere(id)
-    if (await this.#rewrite(id, text)) edits.drop(id)
-    else edits.keep(id, { text })
+    // The user may have opened it again, and whoever has the conversation by then goes on.
+    const isWanted = isOpen() && edits.get(id)?.state === 'saved'
+    const isSaved = isWanted ? await this.#rewrite(id, text) : undefined
+    this.#saving.delete(id)
+    if (isSaved) edits.drop(id, saved)
+    else if (isSaved === false) edits.keep(id, { text })
   }
 
+  /** Goes on with corrections that were saved without a line, or as the conversation was left. */
+  saveAgain() {
+    const { binding, pending, isOpen } = this.parts
+    if (binding.reach !== 'there' || !pending.isLoaded || !isOpen()) return
+    for (const id of this.#saved) if (!this.#saving.has(id)) void this.saveEdit(id)
+  }
+
+  /** Nobody else goes on any more with corrections that were saved, so their messages come back to this window. */
+  takeOver() {
+    const { edits, isOpen } = this.parts
+    if (!isOpen()) return
+    for (const [id, { state }] of edits.all()) {
+      if (state !== 'saved') continue
+      // What was on its way back is as uncertain as what was on its way there.
+      void this.#bringBack(id, ({ state, wasTried }) => state !== 'rejected' && wasTried === true)
+      void this.saveEdit(id)
+    }
+  }
+
+  /** The message leaves as it was. */
+  cancelEdit(id: string) {
+    this.parts.edits.drop(id)
+    this.#doubt(id)
+    void this.keepHere(id)
+  }
+
+  /** Nothing when nobody knows: the computer can't be asked. */
   async #rewrite(id: string, draft: string) {
-    const { localQueue, hostQueue, pending, notices, news } = this.parts
+    const { binding, localQueue, hostQueue, pending, notices, news } = this.parts
     const entry = this.#find(id)
-    if (!entry) return false
+    if (!entry) return hostQueue.isSupported === undefined || binding.reach !== 'there' ? undefined : false
     const text = resentText(entry.text, draft, false)
     if (entry.isHere) {
       localQueue.rewrite(id, text)
@@ -230,6 +334,7 @@ export class QueueActions {
     try {
       await hostQueue.rewrite(id, text)
     } catch (error) {
+      if (isLinkDownError(error)) return undefined
       const isOld = isUnknownMethodError(error)
       notices.screen(tr(isOld ? '电脑端版本过旧，暂不支持编辑排队消息' : errorMessage(error)), noteMs)
       return false

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { RelayLinkError } from '#relay/errors.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { kind, plain } from '../testAssistant.ts'
+import { busy, kind, plain } from '../testAssistant.ts'
 import { said, type TestComputer, TestPhone } from '../testComputer.ts'
 import { TestPhoneInUse } from '../testPhoneInUse.ts'
 
@@ -314,7 +314,7 @@ test('a message that the computer queued behind another turn leaves by itself af
   await clock.advance(3000)
   void chat.saveQueuedEdit(id)
   await clock.advance(3000)
-  expect([chat.edits.get(id), prompts()]).toEqual([{ text: 'better', state: 'sent' }, []])
+  expect([chat.edits.get(id), prompts()]).toEqual([{ text: 'better', state: 'saved' }, []])
   await endTurn()
   expect([chat.edits.has(id), prompts()]).toEqual([false, ['better']])
 })
@@ -353,7 +353,7 @@ test('a message that is corrected before it is back leaves as it was corrected, 
   chat.edits.keep(id, { text: 'on Saturday' })
   void chat.keepQueuedHere(id)
   void chat.saveQueuedEdit(id)
-  expect(chat.edits.get(id)).toMatchObject({ state: 'sent' })
+  expect(chat.edits.get(id)).toMatchObject({ state: 'saved' })
   await clock.advance(2000)
   expect(chat.edits.has(id)).toBe(false)
   expect(chat.localQueue.snapshot().entries).toMatchObject([{ id, text: 'on Saturday' }])
@@ -381,7 +381,8 @@ test.each([
     computer.cutLink()
   }
   chat.edits.keep(id, { text: 'on Saturday' })
-  await chat.keepQueuedHere(id)
+  void chat.keepQueuedHere(id)
+  await clock.advance(100)
   computer.answers['queue.cancel'] = () => null
   computer.delayMs = 500
   computer.restoreLink()
@@ -824,4 +825,98 @@ test('a message that is sent anew before the computer has told of it stays open 
   const [message] = chat.transcript.snapshot().messages
   const open = { text: 'five tickets', state: 'new', error: '电脑未接收，请重新发送' }
   expect(chat.edits.get(message!.id)).toEqual(open)
+})
+
+const photo = { type: 'image', mediaType: 'image/png', dataBase64: 'YQ==' } as const
+
+/** "as a PDF" and two others wait on the computer for the end of a turn, in the order in which they were written. */
+async function threeWaiting(isOthersTurn = false) {
+  const phone = new TestPhoneInUse(busy)
+  const { computer, clock, assistant } = phone
+  computer.write(said('m0', 'Hello', 'assistant'))
+  const window = phone.start()
+  const chat = await window.show()
+  if (isOthersTurn) assistant.beBusy()
+  const say = async (text: string) => {
+    chat.draft.write(text)
+    void chat.send()
+    await clock.advance(300)
+  }
+  if (!isOthersTurn) await say('write the report')
+  await clock.advance(100)
+  await say('as a PDF')
+  chat.draft.attach(photo)
+  await say('send it to Lin')
+  await say('and book a table')
+  await clock.advance(1500)
+  const { items } = chat.hostQueue.snapshot()
+  expect(items).toHaveLength(3)
+  const heard = () => assistant.heard.filter((text) => text !== 'write the report')
+  return { phone, window, chat, id: items[0]!.id, heard }
+}
+
+const corrected = ['as a table', 'send it to Lin+', 'and book a table']
+
+test.each([
+  ['corrected', 'as a table'],
+  ['opened and left as it was', undefined],
+])('a message that is %s after a stop leaves before those that were written behind it', async (_, text) => {
+  const { phone, chat, id, heard } = await threeWaiting()
+  const { clock } = phone
+  void chat.stop()
+  await clock.advance(500)
+  chat.edits.keep(id, { text: text ?? 'as a PDF' })
+  void chat.keepQueuedHere(id)
+  await clock.advance(2000)
+  if (text) void chat.saveQueuedEdit(id)
+  else chat.cancelQueuedEdit(id)
+  await clock.advance(1000)
+  expect(heard()).toEqual([])
+  void chat.resumeQueue()
+  await clock.advance(30_000)
+  expect(heard()).toEqual([text ?? 'as a PDF', ...corrected.slice(1)])
+})
+
+type Scene = Awaited<ReturnType<typeof threeWaiting>>
+
+test.each<[string, (scene: Scene) => unknown]>([
+  ['the conversation was left at once', ({ window }) => window.leave()],
+  [
+    'it was left without a line',
+    async ({ phone, window }) => {
+      phone.computer.cutLink()
+      window.leave()
+      await phone.clock.advance(3000)
+      phone.computer.restoreLink()
+    },
+  ],
+  [
+    'the app was ended at once',
+    ({ phone, window }) => {
+      window.kill()
+      phone.start()
+    },
+  ],
+  [
+    'its window was closed beside another',
+    async ({ phone, window }) => {
+      await phone.start().show()
+      window.kill()
+    },
+  ],
+])('a correction is sent though %s, and in its order', async (_, leave) => {
+  for (const ms of [0, 150, 300, 700])
+    for (const isOthersTurn of [false, true]) {
+      const scene = await threeWaiting(isOthersTurn)
+      const { phone, chat, id, heard } = scene
+      phone.computer.delayMs = 100
+      chat.edits.keep(id, { text: 'as a table' })
+      void chat.keepQueuedHere(id)
+      await phone.clock.advance(100)
+      void chat.saveQueuedEdit(id)
+      await phone.clock.advance(ms)
+      await leave(scene)
+      await phone.clock.advance(45_000)
+      expect(heard(), `${ms} ms, ${isOthersTurn}`).toEqual(corrected)
+    }
 })

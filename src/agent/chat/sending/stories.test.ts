@@ -4,7 +4,7 @@ import { seededRandom } from '#im/data/send/testTroubles.ts'
 import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { settled } from '#platform/manualClock.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
-import { kind, type Manners, plain } from '../testAssistant.ts'
+import { busy, kind, type Manners, plain } from '../testAssistant.ts'
 import { said } from '../testComputer.ts'
 import { TestPhoneInUse } from '../testPhoneInUse.ts'
 
@@ -41,6 +41,14 @@ const waitingWords = ({ localQueue }: ConversationCoordinator) =>
     return typed === undefined ? [] : { id, typed, isAside }
   })
 
+/** Those of them that the computer keeps for its next turn. */
+const wordsOnComputer = ({ hostQueue, pending, edits }: ConversationCoordinator) =>
+  hostQueue.snapshot().items.flatMap(({ id, text }) => {
+    const isOwn = pending.snapshot().items.some((message) => message.id === id && !message.audio)
+    const typed = isOwn && !edits.has(id) ? editableText(text, false, id) : undefined
+    return typed === undefined ? [] : { id, typed }
+  })
+
 /** A window of the app, with the conversation while it is open there. */
 interface Visit {
   window: ReturnType<TestPhoneInUse['start']>
@@ -65,11 +73,15 @@ class Story {
   readonly #wentOn: string[] = []
   /** The line breaks once, or the app is killed. */
   #mayBreak = true
+  /** The computer began with the old words before it heard of new ones, which stand in their editor. */
+  #isStillOpen = false
+  readonly #isBusy: boolean
   /** For whoever looks into a story that went wrong. */
   readonly told: string[] = []
 
   constructor(seed: number, manners: Manners) {
     this.#random = seededRandom(seed)
+    this.#isBusy = manners === busy
     this.#phone = new TestPhoneInUse(manners)
     this.#here = { window: this.#phone.start() }
     this.#phone.computer.write(said('m0', 'Hello', 'assistant'))
@@ -104,6 +116,14 @@ class Story {
       chat.edits.keep(id, { text: `${typed} ${word}` })
       void chat.saveQueuedEdit(id)
       await this.#phone.clock.advance(answerMs)
+    },
+    'rewrite what waits on the computer': (chat: ConversationCoordinator) => {
+      const { id, typed } = this.#pick(wordsOnComputer(chat))
+      const word = this.#make()
+      this.#sent.splice(this.#sent.indexOf(numbersIn(typed).at(-1)!) + 1, 0, word)
+      chat.edits.keep(id, { text: `${typed} ${word}` })
+      void chat.keepQueuedHere(id)
+      void chat.saveQueuedEdit(id)
     },
     speak: async (chat: ConversationCoordinator) => {
       const number = this.#make()
@@ -168,6 +188,9 @@ class Story {
         'go to the other window' as const,
         ...(draft.snapshot().place ? [] : (['point to a place'] as const)),
         ...(waitingWords(chat).length > 0 ? (['rewrite what waits'] as const) : []),
+        ...(this.#isBusy && wordsOnComputer(chat).length > 0
+          ? (['rewrite what waits on the computer'] as const)
+          : []),
         ...(draft.isEmpty ? [] : (['send', 'send', 'send', 'send'] as const)),
         ...(run.running ? (['stop', 'stop'] as const) : []),
         ...(this.#mayBreak ? (['lose the line', 'lose the app'] as const) : []),
@@ -226,8 +249,11 @@ class Story {
     const { heard } = this.#phone.assistant
     const inOrder = this.#heard
     this.told.push(...heard)
+    const open = numbersIn(...[...chat.edits.all().values()].map(({ text }) => text))
+    const unheard = open.filter((number) => !inOrder.includes(number))
+    this.#isStillOpen = unheard.length > 0
     return {
-      all: [...inOrder, ...numbersInComposer(chat)].toSorted(),
+      all: [...inOrder, ...unheard, ...numbersInComposer(chat)].toSorted(),
       photos: heard.join('').split('+').length - 1 + attachments.length,
       typedLast: numbersIn(text).slice(-this.#typed.length || Number.POSITIVE_INFINITY),
       inOrder: this.#needsNoOrder || inOrder,
@@ -236,7 +262,7 @@ class Story {
 
   /** What was stopped leaves when the user says so, and two windows don't wait for each other. */
   get #needsNoOrder() {
-    return this.#hasStopped || this.#there !== undefined
+    return this.#hasStopped || this.#there !== undefined || this.#isStillOpen
   }
 
   get wanted() {
@@ -265,7 +291,12 @@ const stories = seeds.flatMap((seed) => [
   [seed, 'promises nothing', plain] as const,
 ])
 
-test.each(stories)(
+/** On such a computer messages wait, and can be rewritten there. */
+const busyStories = (count ? seeds : [17, 251, 5023, 5117]).map(
+  (seed) => [seed, 'takes one after the other', busy] as const,
+)
+
+test.each([...stories, ...busyStories])(
   'in story %i with a computer that %s each message is heard once, and the composer holds what was typed last',
   async (seed, _, manners) => {
     const story = new Story(seed, manners)

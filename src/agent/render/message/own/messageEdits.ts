@@ -6,8 +6,11 @@ import { editableText } from './resentText.ts'
 
 export interface MessageEdit {
   text: string
-  /** "new": the editor comes into view. "sent": it is closed until the computer has answered. */
-  state?: 'new' | 'sent'
+  /**
+   * "new": the editor comes into view. "sent": it is closed until the computer has answered. "saved": so it is for a
+   * message that waits, and outlives the page: the message mustn't leave as it was.
+   */
+  state?: 'new' | 'sent' | 'saved'
   /** Why it wasn't sent. */
   error?: string
   /** Only because the computer couldn't be reached: that ends by itself. */
@@ -21,9 +24,13 @@ export const messageEdits = (storage: KeyValueStore, key: string): MessageEdits 
   new KeptDrafts<MessageEdit>({
     storage,
     key,
-    read: (value) => (isRecord(value) && typeof value.text === 'string' ? { text: value.text } : undefined),
-    clean: ({ text }) => ({ text: redactMailCredentials(text) }),
+    read: (value) =>
+      isRecord(value) && typeof value.text === 'string' ? storedForm(value.text, value.state) : undefined,
+    clean: ({ text, state }) => storedForm(redactMailCredentials(text), state),
   })
+
+const storedForm = (text: string, state: unknown): MessageEdit =>
+  state === 'saved' ? { text, state } : { text }
 
 /** Another message has taken the place of the one that was written anew. Somebody may have written on since. */
 export function closeReplaced(edits: Pick<MessageEdits, 'drop'>, sent: { replaces?: string; text: string }) {
