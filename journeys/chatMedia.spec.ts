@@ -51,6 +51,21 @@ test('a picture that was lost comes with the relay', async ({ signedIn: page, sa
   await expect(picture).toBeVisible()
 })
 
+test('a file comes to a page that has stayed open over an update of the app', async ({
+  signedIn: page,
+  sandbox,
+  account,
+}) => {
+  filesFromLin(sandbox, account.username)('账本.zip', Buffer.from('PK'))
+  await new Messenger(page).open(/林夏/)
+  const file = page.locator('[data-seq]').getByRole('button', { name: /账本\.zip/ })
+  await expect(file).toBeVisible()
+  await page.route('**/assets/**', (route) => route.fulfill({ status: 404 }))
+  const download = page.waitForEvent('download')
+  await file.click()
+  expect((await download).suggestedFilename()).toBe('账本.zip')
+})
+
 test('the video that was tapped last opens', async ({ signedIn: page, sandbox, account }) => {
   const send = filesFromLin(sandbox, account.username)
   const film = readFileSync('sandbox/computer/corridor.mp4')

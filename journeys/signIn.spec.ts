@@ -121,6 +121,23 @@ test('a session that ends while somebody writes goes on by itself, and so do the
   await expect(chats.message('好的')).toBeVisible()
 })
 
+test('a session that ends behind a hotel’s sign-in page is renewed once the relay answers', async ({
+  app,
+  account,
+  sandbox,
+}) => {
+  await signIn(app, account, { remember: true })
+  await signInKept(app)
+  const page = { contentType: 'text/html', body: '<!doctype html><h1>Wi-Fi</h1>' }
+  for (const path of ['**/login', '**/account/e2e-key'])
+    await app.route(path, (route) => route.fulfill(page), { times: 1 })
+  const refused = app.waitForResponse('**/account/e2e-key')
+  sandbox.control({ action: 'expire', account: account.username })
+  await refused
+  await app.waitForResponse('**/account/e2e-key')
+  await new Messenger(app).open(/文件传输助手/)
+})
+
 test('a new number makes an account', async ({ app }) => {
   await app.getByRole('checkbox', { name: /我已阅读并同意/ }).check()
   await provePhone(app, newNumber())

@@ -38,6 +38,11 @@ test('a chat file is fetched once and outlives the page, without a type of its o
 test.each([
   ['part of a file', () => new Response(jpeg(), { status: 206 }), true],
   ['a picture that was cut off', () => new Response(jpeg([])), true],
+  [
+    'a hotel’s sign-in page',
+    () => new Response('\n<html>', { headers: { 'content-type': 'text/html' } }),
+    true,
+  ],
   ['a refusal', () => new Response('gone', { status: 410 }), false],
 ])('%s is handed on and not kept', async (_, reply, isBlob) => {
   const { cache, fetcher } = chatFiles(reply)

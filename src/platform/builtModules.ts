@@ -56,12 +56,14 @@ function fetchFile(url: string, priority: 'low' | 'auto' = 'auto') {
     href: url,
   })
   const file = new Promise<void>((resolve, reject) => {
-    link.onload = () => resolve()
-    link.onerror = () => {
+    const fail = () => {
       files.delete(url)
       link.remove()
       reject(new Error(`Not there: ${url}`))
     }
+    // A page of somebody in between, such as a hotel's sign-in, has no rules.
+    link.onload = () => (link.sheet?.cssRules.length === 0 ? fail() : resolve())
+    link.onerror = fail
     // Some browsers never say that a script has come.
     if (!isStyle(url) && !link.relList.supports('modulepreload')) resolve()
   })
@@ -104,8 +106,8 @@ function addressOf(url: string) {
 async function findAddress(url: string) {
   if (await arrives(url)) return url
   const reply = await fetch(url)
-  if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
   const code = await reply.text()
+  if (!reply.ok || code.trimStart().startsWith('<')) throw new Error(`HTTP ${reply.status}`)
   const found = new Map<string, string>()
   for (const [, , , file] of code.matchAll(staticImport)) {
     const needs = new URL(file!, url).href

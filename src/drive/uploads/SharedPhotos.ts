@@ -1,6 +1,7 @@
 import { withoutPlace } from '#files/place/withoutPlace.ts'
 import { downloadTimeoutMs } from '#files/relay/chatFiles.ts'
 import { fetchPatiently } from '#files/relay/fetchPatiently.ts'
+import { isForeignPageFile } from '#files/relay/isForeignPageFile.ts'
 import { tr } from '#i18n/locale.ts'
 import type { Answer } from '#relay/http/askRelay.ts'
 import { perSignIn } from '#relay/http/perSignIn.ts'
@@ -62,7 +63,8 @@ export const sharedPhotosFor = perSignIn(
 async function fetched(url: string, { name, size }: DriveFile) {
   try {
     const reply = await fetchPatiently(url, {}, downloadTimeoutMs(size))
-    return reply.ok ? new File([await reply.blob()], name) : undefined
+    const photo = await reply.blob()
+    return reply.ok && !(await isForeignPageFile(photo)) ? new File([photo], name) : undefined
   } catch {
     return undefined
   }

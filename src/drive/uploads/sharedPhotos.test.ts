@@ -7,6 +7,9 @@ import { SharedPhotos } from './SharedPhotos.ts'
 const base = 'https://relay.example.org'
 const photo = { id: 'f1', name: '日落.jpg', size: 1 } as DriveFile
 
+const pageInBetween = () =>
+  new Response('<!doctype html><h1>Wi-Fi</h1>', { headers: { 'content-type': 'text/html' } })
+
 function start(url: string) {
   const sunset = readFileSync('src/files/place/samples/sunset.jpg')
   const relay = vi.fn(async (_: string) => new Response(sunset))
@@ -44,4 +47,9 @@ test('a photo that can’t be looked at is never copied with its place', async (
   const { bring, copy, relay, share } = start('http://elsewhere.example.org/f1')
   expect(await share()).toEqual({ error: '下载失败', status: 200 })
   for (const way of [bring, copy, relay]) expect(way).not.toHaveBeenCalled()
+
+  const behindPage = start(`${base}/f1`)
+  behindPage.relay.mockResolvedValue(pageInBetween())
+  expect(await behindPage.share()).toEqual({ error: '下载失败', status: 200 })
+  expect(behindPage.copy).not.toHaveBeenCalled()
 })

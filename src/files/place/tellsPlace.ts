@@ -1,4 +1,4 @@
-import { isUncertain } from '#shared/isUncertain.ts'
+import { isPassing } from '#shared/isUncertain.ts'
 import { throwNetworkError } from '../networkError.ts'
 import { fetchImFileTicket, type SignedIn } from '../relay/chatFiles.ts'
 import { fetchPatiently } from '../relay/fetchPatiently.ts'
@@ -12,7 +12,7 @@ const stillMs = 120_000
  */
 export async function tellsPlace(ctl: SignedIn, fileId: string): Promise<boolean> {
   const ticket = await fetchImFileTicket(ctl, fileId).catch((error: Error) => {
-    // Only a network error has a cause: whether the file may be read is still unknown.
+    // Only a refusal has no cause; else whether the file may be read is still unknown.
     if (error.cause) throw error
   })
   if (!ticket) return false
@@ -21,7 +21,8 @@ export async function tellsPlace(ctl: SignedIn, fileId: string): Promise<boolean
     const reply = await fetchPatiently(ticket.url, { headers }, stillMs)
     if (reply.status === 206) return new Uint8Array(await reply.arrayBuffer())
     await reply.body?.cancel()
-    if (isUncertain(reply)) throw new Error(`HTTP ${reply.status}`)
+    const isPage = reply.ok && reply.headers.get('content-type')?.startsWith('text/html')
+    if (isPage || isPassing(reply)) throw new Error(`HTTP ${reply.status}`)
     return new Uint8Array()
   }
   // How large it is shows only where it ends.

@@ -3,6 +3,7 @@ import { isImageComplete } from '#shared/media/imageComplete.ts'
 import { isRecord } from '#shared/records.ts'
 import type { ResponseShelf } from '../ResponseShelf.ts'
 import { StoredRows } from '../StoredRows.ts'
+import { isForeignPageFile } from './isForeignPageFile.ts'
 
 const imMediaKinds = ['image', 'video', 'voice', 'doc'] as const
 export type ImMediaKind = (typeof imMediaKinds)[number]
@@ -90,6 +91,7 @@ export class ImMediaCache {
 
   async #keep(fileId: string, kind: ImMediaKind, blob: Blob, isWanted: () => boolean) {
     if (kind === 'image' && isImageComplete(new Uint8Array(await blob.arrayBuffer())) === false) return
+    if (kind !== 'doc' && (await isForeignPageFile(blob))) return
     if (!isWanted()) return
     try {
       await this.#shelf.put(pathOf(fileId), blob, {})

@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { signOutGeneration } from '#relay/http/signIn.ts'
 import type { HttpAuth } from '#relay/link.ts'
+import { isPassing } from '#shared/isUncertain.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
 import { fetchImMediaCached } from '../mediaCaches.ts'
@@ -76,7 +77,10 @@ export interface FileTicket {
   expiresAt: unknown
 }
 
-/** `messageRef` names the message through which the file is reached. */
+/**
+ * `messageRef` names the message through which the file is reached. It fails with an error that has a `cause`, unless the
+ * relay has refused the file.
+ */
 export async function fetchImFileTicket(
   ctl: SignedIn,
   fileId: string,
@@ -92,10 +96,11 @@ export async function fetchImFileTicket(
         signal: AbortSignal.timeout(ticketTimeoutMs),
       }).catch(throwNetworkError)
     : new Response(null, { status: 404 })
-  const json = parseJson(await reply.text())
+  const json = parseJson(await reply.text().catch(throwNetworkError))
   const { url, expiresAt, error } = isRecord(json) ? json : {}
   if (reply.ok && typeof url === 'string' && url.startsWith('/')) return { url: auth.base + url, expiresAt }
-  throw new Error(typeof error === 'string' && error ? error : `${tr('视频加载失败')}(HTTP ${reply.status})`)
+  const text = typeof error === 'string' && error ? error : `${tr('视频加载失败')}(HTTP ${reply.status})`
+  throw new Error(text, reply.ok || isPassing(reply) ? { cause: reply } : {})
 }
 
 export const videoStreamUrl = async (ctl: SignedIn, fileId: string) =>

@@ -1,5 +1,6 @@
 import { tr } from '#i18n/locale.ts'
 import { monotonicClock } from '#platform/clock.ts'
+import { isForeignPage } from '#relay/http/isForeignPage.ts'
 import type { HttpAuth } from '#relay/link.ts'
 import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
@@ -49,8 +50,10 @@ export const imUploadTransport: UploadTransport = ({
       if (lengthComputable) onUpload?.(loaded, total)
     }
     request.onload = () => {
-      const reply = parseJson(request.responseText)
-      resolve({ status: request.status, body: isRecord(reply) ? reply : {} })
+      const { responseText: text, status } = request
+      if (status < 300 && isForeignPage(text)) return reject(new Error(tr('网络错误')))
+      const reply = parseJson(text)
+      resolve({ status, body: isRecord(reply) ? reply : {} })
     }
     request.onerror = () => reject(new Error(tr('网络错误')))
     request.ontimeout = () => reject(new Error(tr('超时')))

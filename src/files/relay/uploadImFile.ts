@@ -25,7 +25,7 @@ interface Failure {
 export type ImUploadResult = { ok: true; id: string; name: string; size: number; sha256?: string } | Failure
 
 export interface ImUploadOptions {
-  /** `lastingAuth(ctl)` for what takes long: a token is renewed every hour. */
+  /** `lastingAuth(ctl)` for what takes long: a token may be renewed whenever the line comes up. */
   auth: HttpAuth | (() => HttpAuth | null)
   file: Blob | ChunkSource
   /** Nobody but the user's own assistant gets it, who may know where it was taken. */

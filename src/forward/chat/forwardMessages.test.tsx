@@ -132,23 +132,23 @@ test('whoever missed it gets it with the next try, for which all is still there'
 })
 
 test.each([
-  ['stays here once somebody cancels', '取消', [9]],
-  ['goes out though the sheet is closed', '关闭', [9, 10]],
-])('a message that hasn’t left yet %s', async (_, button, expected) => {
+  ['stays here once somebody cancels', '取消', [9], '已转发给 0 个,2 个失败；已取消；lin 已收到 1 条'],
+  ['goes out though the sheet is closed', '关闭', [9, 10, 9, 10], '已转发给 2 个'],
+])('a message that hasn’t left yet %s', async (_, button, expected, outcome) => {
   const forwarded: number[] = []
   const { reply, give } = heldReply<object>()
   const { close, page } = await start(({ seq }) => {
     forwarded.push(seq)
     return reply
   })
-  await page.getByRole('checkbox', { name: 'lin' }).first().click()
-  await page.getByRole('button', { name: '发送(1)' }).click()
+  for (const name of ['lin', 'zhou']) await page.getByRole('checkbox', { name }).first().click()
+  await page.getByRole('button', { name: '发送(2)' }).click()
   await vi.waitFor(() => expect(forwarded).toEqual([9]))
   await page.getByRole('button', { name: button, exact: true }).click()
   expect(close).toHaveBeenCalled()
   give({ ok: true, seq: 1 })
-  await expect.element(page.getByText(/^已转发给|正在转给/)).not.toHaveTextContent('正在转给')
-  expect(forwarded).toEqual(expected)
+  await expect.element(page.getByText(outcome, { exact: true }).last()).toBeVisible()
+  await vi.waitFor(() => expect(forwarded).toEqual(expected))
 })
 
 const open = () => Object.entries(localStorage).filter(([key]) => key.startsWith('tovra.forwarding.'))

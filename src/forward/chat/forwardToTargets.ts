@@ -36,7 +36,7 @@ export type ForwardSource = ContactCardShare | ImForwardSelection
 
 interface Run {
   ctl: { httpAuth(): HttpAuth | null }
-  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkWanted' | 'reached' | 'send'>
+  forwarding: Pick<Forwarding, 'agreeToAi' | 'checkWanted' | 'missed' | 'reached' | 'send'>
   files: Pick<ContentFiles, 'forPeople'>
   source: ForwardSource
   /** Whether an AI is still there. */
@@ -48,7 +48,7 @@ interface ForwardOutcome {
   /** Keys of the targets that got it. */
   done: readonly string[]
   failed: number
-  /** Why, each reason once. */
+  /** Why, each reason once, and who has got a part of it. */
   reasons: readonly string[]
 }
 
@@ -82,6 +82,7 @@ export async function forwardToTargets(
     } catch (error) {
       // Whoever wants no AI is told so by those who asked.
       if (!isAiConsentDeclined(error)) reasons.add(errorMessage(error))
+      for (const part of run.forwarding.missed(target.name)) reasons.add(part)
     }
   }
   return { done, failed: targets.length - done.length, reasons: [...reasons] }

@@ -3,6 +3,7 @@ import { loadHostImage } from '#files/mediaCaches.ts'
 import { tellsPlace } from '#files/place/tellsPlace.ts'
 import { withoutPlace } from '#files/place/withoutPlace.ts'
 import { downloadTimeoutMs, lastingAuth, loadChatFile } from '#files/relay/chatFiles.ts'
+import { isForeignPageFile } from '#files/relay/isForeignPageFile.ts'
 import { uploadImFileRef } from '#files/relay/uploadImFileRef.ts'
 import { tr } from '#i18n/locale.ts'
 import { type ComputerController, computerOf } from '#relay/hosts/computerOf.ts'
@@ -10,7 +11,7 @@ import { mimeForSave } from '#shared/files/mediaTypes.ts'
 import { lastSegment } from '#shared/files/paths.ts'
 import { resolveHostPath } from '#shared/files/resolveHostPath.ts'
 import { longTextFileName } from '#shared/im/longText.ts'
-import { isUncertain } from '#shared/isUncertain.ts'
+import { isPassing } from '#shared/isUncertain.ts'
 import { filledText, isRecord } from '#shared/records.ts'
 import { base64ToBytes } from '#shared/text/base64.ts'
 import { imVideoRefId } from '#shared/transcript/attachments/attachments.ts'
@@ -76,10 +77,11 @@ export class ContentFiles {
     const whole = await loadChatFile(this.ctl, id, 'image', downloadTimeoutMs())
     if (!whole) throw new Error(tr('请先登录'))
     if (!(whole instanceof Blob)) {
-      if (isUncertain(whole)) throw new Error(`${tr('下载失败')}(HTTP ${whole.status})`)
+      if (isPassing(whole)) throw new Error(`${tr('下载失败')}(HTTP ${whole.status})`)
       // The relay says itself why it doesn't pass it on.
       return id
     }
+    if (await isForeignPageFile(whole)) throw new Error(tr('网络错误'))
     const file = await withoutPlace(whole)
     return file === whole ? id : this.#upload(new File([file], name, { type: file.type }), tr('上传失败'))
   }

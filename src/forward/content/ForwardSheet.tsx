@@ -4,6 +4,7 @@ import { errorMessage } from '#relay/errors.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { isAiConsentDeclined } from '#shared/account/AiConsentStore.ts'
 import type { Close } from '#ui/layers/Over.tsx'
+import { outcomeText } from '../chat/forwardToTargets.ts'
 import { RecipientPickerSheet } from '../picker/RecipientPickerSheet.tsx'
 import { noteForwardedTo } from '../picker/recents.ts'
 import type { RecipientTarget } from '../picker/recipients.ts'
@@ -45,8 +46,14 @@ export function ForwardSheet({ ctl, host, onClose, payload }: Props) {
       hasFailed = true
       const text = tr(errorMessage(error))
       // Whoever wants no AI is told so by those who asked.
-      if (!isAiConsentDeclined(error))
-        sending.tellTrouble(error instanceof UploadError ? text : `${tr('转发失败')}：${text}`)
+      if (!isAiConsentDeclined(error)) {
+        const trouble = error instanceof UploadError ? text : `${tr('转发失败')}：${text}`
+        // An open sheet shows who is left.
+        const done = sending.isOpen() ? [] : reached
+        const got = done.length > 0 ? [outcomeText({ done, failed: 0, reasons: [] })] : []
+        const missed = forwarding.missed(targets[reached.length]!.name)
+        sending.tellTrouble([trouble, ...got, ...missed].join('；'))
+      }
     }
     forwarding.end()
     setBusy('')

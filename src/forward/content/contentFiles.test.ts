@@ -33,8 +33,16 @@ test('a photo that the line or the relay kept from being looked at isn’t passe
   const files = filesAsking(async () => true)
   relay.mockRejectedValueOnce(new TypeError('Failed to fetch'))
   await expect(files.forPeople('f2', '日落.jpg')).rejects.toThrow('网络错误')
-  relay.mockResolvedValueOnce(new Response(null, { status: 503 }))
-  await expect(files.forPeople('f2', '日落.jpg')).rejects.toThrow('下载失败(HTTP 503)')
+  relay.mockResolvedValueOnce(
+    new Response('<!doctype html><h1>Wi-Fi</h1>', {
+      headers: { 'content-type': 'text/html; charset=utf-8' },
+    }),
+  )
+  await expect(files.forPeople('f2', '日落.jpg')).rejects.toThrow('网络错误')
+  for (const status of [503, 401, 429]) {
+    relay.mockResolvedValueOnce(new Response(null, { status }))
+    await expect(files.forPeople('f2', '日落.jpg')).rejects.toThrow(`下载失败(HTTP ${status})`)
+  }
   relay.mockResolvedValueOnce(new Response(null, { status: 404 }))
   expect(await files.forPeople('f2', '日落.jpg')).toBe('f2')
 })

@@ -1,4 +1,4 @@
-import { tr } from '#i18n/locale.ts'
+import { fillPlaceholders, tr } from '#i18n/locale.ts'
 import type { MessagingSignIn } from '#im/data/MessagingSignIn.ts'
 import { askRelay } from '#relay/http/askRelay.ts'
 import { relayServiceOf } from '#relay/http/relayService.ts'
@@ -22,6 +22,8 @@ export class Forwarding {
   readonly #answers = new Map<boolean, Promise<boolean>>()
   #note: ReturnType<typeof missedForwards.begin> | undefined
   #isCancelled = false
+  /** Parts that somebody has got who doesn't have all of it yet. */
+  #received = 0
 
   constructor(
     private readonly signIn: Pick<MessagingSignIn, 'ctl' | 'isCurrent' | 'me'>,
@@ -46,7 +48,17 @@ export class Forwarding {
   }
 
   /** Somebody has got all of it. */
-  reached = (name: string) => this.#note?.reached(name)
+  reached(name: string) {
+    this.#received = 0
+    this.#note?.reached(name)
+  }
+
+  /** Somebody doesn't get the rest: what they have, in words for the user. */
+  missed(name: string): readonly string[] {
+    const n = this.#received
+    this.#received = 0
+    return n > 0 ? [fillPlaceholders(tr('{name} 已收到 {n} 条'), { name, n })] : []
+  }
 
   /** The user hears how the try went. */
   end = () => this.#note?.end()
@@ -67,6 +79,7 @@ export class Forwarding {
     const reply = await this.#ledger.send(what, told, (body) => askRelay(ctl, 'POST', path, { body }))
     const trouble = forwardTrouble(reply, isNote ? tr('发送失败') : tr('转发失败'), tr)
     if (trouble !== undefined) throw new Error(trouble)
+    this.#received++
   }
 
   /** Throws when the user has cancelled it, when somebody else has signed in since, or nobody yet. */

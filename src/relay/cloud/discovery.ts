@@ -113,8 +113,8 @@ export class CloudDiscovery {
   }
 
   /**
-   * The token of this moment, which is renewed every hour. Fails once account, relay or sign-in are not the ones that the
-   * discovery began with.
+   * The token of this moment, which is renewed when the line comes up, at most hourly. Fails once account, relay or
+   * sign-in are not the ones that the discovery began with.
    */
   #guard({ base }: HttpAuth) {
     const { cloudEpoch } = this.targets

@@ -10,8 +10,8 @@ export interface LateController extends AccountController {
 }
 
 /**
- * One account at one relay, until somebody signs out. Neither the token, which is renewed every hour, nor the region
- * makes another one of it.
+ * One account at one relay, until somebody signs out. Neither the token, which is renewed when the line comes up, at most
+ * hourly, nor the region makes another one of it.
  */
 export class SignedIn<Ctl extends LateController = LateController> {
   readonly #generation = signOutGeneration()

@@ -14,7 +14,7 @@ afterEach(() => {
 test.each([
   ['{"a":1}', 200, { ok: { a: 1 } }],
   ['', 200, { ok: {} }],
-  ['<html>', 200, { ok: {} }],
+  ['OK', 200, { ok: {} }],
   ['{"error":"No such chat","code":"conv"}', 404, { error: 'No such chat', status: 404, code: 'conv' }],
   ['<html>', 502, { error: 'HTTP 502', status: 502 }],
   ['{"code":"FILE_EXPIRED","error":"x"}', 410, { error: '文件已过期', status: 410 }],
@@ -29,9 +29,12 @@ test.each([
   expect(await imApi(ctl, 'GET', '/app/im/x')).toEqual(result)
 })
 
-test('a page of somebody in between is no yes to a message', async () => {
-  request.mockResolvedValue(new Response('<!doctype html>'))
-  expect(await imApi(ctl, 'POST', '/app/im/send', {})).toEqual({ error: '网络错误: HTTP 200 (not JSON)' })
+test.each([
+  ['POST', '/app/im/send', {}],
+  ['GET', '/app/im/moments', undefined],
+])('a page of somebody in between is no answer to %s %s', async (method, path, body) => {
+  request.mockResolvedValue(new Response('\n<!doctype html>'))
+  expect(await imApi(ctl, method, path, body)).toEqual({ error: '网络错误: HTTP 200 (not JSON)' })
 })
 
 test('a body is sent as JSON, and none without one', async () => {

@@ -47,8 +47,7 @@ export async function imApi(
         signal,
       })
       const text = await reply.text()
-      // Whatever was to be changed or sent is still to be.
-      if (reply.ok && method !== 'GET' && isForeignPage(text))
+      if (reply.ok && isForeignPage(text))
         return { error: `${tr('网络错误')}: HTTP ${reply.status} (not JSON)` }
       const json = parseJson(text)
       return readReply(reply, isRecord(json) ? json : {})

@@ -32,7 +32,9 @@ test('registering has an address of its own', async () => {
 
 test.each([
   [{}, 200, { error: 'HTTP 200 (no token)', status: 200 }],
+  ['', 200, { error: 'HTTP 200 (no token)', status: 200 }],
   ['<html>', 502, { error: 'HTTP 502', status: 502 }],
+  ['<html>', 200, { error: 'HTTP 200 (not JSON)' }],
   [
     { error: '密码错误', code: 'bad_password' },
     401,
@@ -43,6 +45,11 @@ test.each([
   [{ error: ' ', code: '' }, 500, { error: 'HTTP 500', status: 500 }],
 ])('%j with %i', async (body, status, expected) => {
   expect(await login(credentials, {}, answering(body, status).request)).toEqual(expected)
+})
+
+test('an answer that breaks off is none', async () => {
+  const body = new ReadableStream({ start: (stream) => stream.error(new TypeError('network error')) })
+  expect(await login(credentials, {}, async () => new Response(body))).toEqual({ error: 'network error' })
 })
 
 test.each([

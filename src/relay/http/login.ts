@@ -1,9 +1,11 @@
 import { type Clock, systemClock } from '#platform/clock.ts'
 import { type AccountIdentity, parseAccountIdentity } from '#shared/account/identity.ts'
 import type { ClientHints } from '#shared/account/requestHints.ts'
+import { parseJson } from '#shared/json.ts'
 import { isRecord } from '#shared/records.ts'
 import { readErrorShape } from '../errors.ts'
 import { relayHttpBase } from './addresses.ts'
+import { isForeignPage } from './isForeignPage.ts'
 import { isTimeout, timedRequest } from './timedRequest.ts'
 
 const loginTimeoutMs = 20_000
@@ -51,8 +53,9 @@ export async function login(
       }),
       signal,
     })
-    const json: unknown = await reply.json().catch(() => signal.throwIfAborted())
-    return { ok: reply.ok, status: reply.status, json }
+    const text = await reply.text()
+    if (reply.ok && isForeignPage(text)) throw new Error(`HTTP ${reply.status} (not JSON)`)
+    return { ok: reply.ok, status: reply.status, json: parseJson(text) }
   }
   const reply = await timedRequest(clock, loginTimeoutMs, ask).catch(errorOf)
   if ('error' in reply) return reply

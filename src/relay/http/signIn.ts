@@ -28,7 +28,10 @@ export function serviceOf(ctl: Pick<AccountController, 'httpAuth'>) {
   return base && (relayServiceOf(base) ?? base)
 }
 
-/** Equal for two moments of one sign-in. The token has no part in it, which is renewed every hour, nor has the region. */
+/**
+ * Equal for two moments of one sign-in. The token has no part in it, which is renewed when the line comes up, at most
+ * hourly, nor has the region.
+ */
 export const signInKey = (ctl: AccountController) =>
   JSON.stringify([signOuts, accountKeyOf(ctl), serviceOf(ctl) ?? ''])
 

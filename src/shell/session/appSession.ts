@@ -67,10 +67,11 @@ function createSession(): AppSession {
   return { ctl, keeper }
 }
 
+/** A page in place of the key, such as a hotel's sign-in, is a SyntaxError. */
 const isOutage = (error: unknown) =>
   error instanceof AccountKeyError
     ? isUncertain(error)
-    : error instanceof TypeError || error instanceof DOMException
+    : [TypeError, DOMException, SyntaxError].some((kind) => error instanceof kind)
 
 async function refreshToken({ base, token }: { base: string; token: string }) {
   const reply = await fetch(`${base}/token/refresh`, {

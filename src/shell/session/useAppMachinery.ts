@@ -45,7 +45,7 @@ export function useAppMachinery(
     if (connected) void startBackgroundService()
     else if (ended) void stopBackgroundService()
   }, [connected, ended])
-  // The address names the token, which is renewed every hour.
+  // The address names the token, which is renewed when the line comes up, at most hourly.
   const address = useController(ctl, (ctl) => ctl.backgroundSocketUrl())
   useEffect(() => {
     if (connected && address) backgroundSetup.connect(ctl)

@@ -1,5 +1,7 @@
 import { knownAccount } from '#account/knownAccount.ts'
+import { saveCachedDownload } from '#files/phone/saveCachedDownload.ts'
 import { isLocalFileId } from '#files/relay/chatFiles.ts'
+import { downloadChatFile } from '#files/relay/downloadChatFile.ts'
 import { tr } from '#i18n/locale.ts'
 import { downloadBlob } from '#platform/browserFiles.ts'
 import type { Clock } from '#platform/clock.ts'
@@ -74,7 +76,6 @@ export class MessageFiles {
     signal: AbortSignal,
   ) {
     const { ctl, isCurrent } = this.parts.signIn
-    const { downloadChatFile } = await import('#files/relay/downloadChatFile.ts')
     const options = { account: knownAccount(ctl), name, size, onProgress, signal }
     const found = await downloadChatFile(ctl, fileId, options)
     const isUnwanted = () => signal.aborted || !isCurrent()
@@ -84,7 +85,6 @@ export class MessageFiles {
       const { showInSystemPreview } = await import('#files/phone/systemPreview.ts')
       return showInSystemPreview(found.path, isUnwanted)
     }
-    const { saveCachedDownload } = await import('#files/phone/saveCachedDownload.ts')
     await saveCachedDownload(found.path, undefined, isUnwanted)
   }
 }
