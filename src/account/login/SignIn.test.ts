@@ -1,10 +1,12 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { setLocale } from '#i18n/locale.ts'
+import { memoryKeyValue } from '#platform/keyValue.ts'
 import { login } from '#relay/http/login.ts'
 import { fetchLoginConfig } from '#relay/http/loginConfig.ts'
 import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { type Sandbox, startSandbox } from '../../../sandbox/server.ts'
 import { smsCode } from '../../../sandbox/sms.ts'
+import { keptSignInCode } from '../phone/KeptCode.ts'
 import { testSession } from '../testSession.ts'
 import { LoginConfigLoader } from './LoginConfigLoader.ts'
 import { SignIn } from './SignIn.ts'
@@ -201,6 +203,24 @@ test('a number with an account signs in without its password', async () => {
   await provePhone(new SmsSignIn('signin', signIn.host(), clock), number)
   expect(ctl.connectWithKey).toHaveBeenCalledTimes(1)
   expect(stored).toMatchObject({ user: username, remember: true, password: undefined })
+})
+
+test('the number that a code went to is forgotten once somebody signs in with another service', async () => {
+  const stored = memoryKeyValue()
+  vi.stubGlobal('localStorage', { getItem: stored.get, removeItem: stored.remove, setItem: stored.set })
+  const { signIn, ctl } = await setUp()
+  const form = new SmsSignIn('signin', signIn.host(), clock)
+  const number = newNumber()
+  form.code.setPhone(number)
+  await form.code.send()
+  const account = makeAccount()
+  const { token = '' } = await login({ url: sandbox.url, ...account, register: false }, {}, fetch)
+  await signIn.signedIn({ token, username: account.username, escrow: false })
+  expect(keptSignInCode.get(clock)?.phone).toBe(number)
+  await signIn.signedIn({ token, username: account.username })
+  expect(ctl.connectWithKey).toHaveBeenCalledOnce()
+  expect(keptSignInCode.get(clock)).toBeUndefined()
+  vi.unstubAllGlobals()
 })
 
 test('where the key needs the password, the user is asked for it once', async () => {

@@ -200,6 +200,7 @@ export class SignIn extends Store<SignInState> {
     const controller = await this.#controller().catch(() => undefined)
     if (!wanted()) return
     const finished = controller && (await this.#finish(result, controller, wanted))
+    if (finished?.ok) keptSignInCode.forget()
     if (!wanted()) return
     this.change({ busy: false })
     if (finished?.ok) return

@@ -92,7 +92,7 @@ export class TestComputer {
     this.#changes.tell()
   }
 
-  /** As every hour: the same person is still signed in. */
+  /** As happens when the line comes up: the same person is still signed in. */
   renewToken() {
     this.#token = `${this.#token}+`
     this.#changes.tell()

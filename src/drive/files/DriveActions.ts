@@ -269,7 +269,8 @@ export class DriveActions {
     for (const file of files) {
       if (work.isEnded()) break
       const answer = await act(file)
-      if (!answer) break
+      // Its failure was seen and dismissed, or nobody is signed in any more and the others get no answer either.
+      if (!answer) continue
       asked++
       if (answer.ok) {
         selection.release(file)

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
+import { SharedPhotos } from '../uploads/SharedPhotos.ts'
 import { driveOwner } from './testDrive.ts'
 
 const relay = testPhone(startSandbox)
@@ -198,6 +199,22 @@ test('no file waits for a photo that goes to a group by way of the phone', async
   await actions.shareSelection(conv)
   const first = asked().find((request) => request.includes(photo!.id) || request.includes(sheet!.id))
   expect(first).toBe(`POST /app/drive/file/${sheet!.id}/share`)
+})
+
+test('whoever dismisses the card of a photo that can’t leave for a group still shares the others', async () => {
+  const { conv, open } = await driveOwner(relay)
+  const { actions, desk, file, folder, listing, names, selection } = open()
+  await listing.loadDriveListing()
+  listing.openFolder(folder('门店照片'))
+  await vi.waitFor(() => expect(names()).toHaveLength(6))
+  selection.begin()
+  for (const shop of ['湖滨', '武林', '西溪']) selection.toggle(file(`${shop}店门头.png`))
+  const share = vi.spyOn(SharedPhotos.prototype, 'share').mockResolvedValue({ ok: {} })
+  share.mockResolvedValueOnce({ ok: {} }).mockResolvedValueOnce(undefined)
+  await actions.shareSelection(conv)
+  share.mockRestore()
+  expect(desk.snapshot().notice).toBe('已分享 2 个文件到群')
+  expect(selection.snapshot().isSelecting).toBe(false)
 })
 
 test('a folder is made and shared once, though the first answer got lost', async () => {

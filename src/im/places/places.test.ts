@@ -71,6 +71,21 @@ test('a chat that is open comes to light when it is asked for again', () => {
   expect([places.visit, visit!.pages.snapshot().open]).toEqual([visit, []])
 })
 
+test('whoever follows a notification of the chat that is open has read it at once', async () => {
+  const { chats, openChat, threads } = messaging
+  const conv = newGroup()
+  ask(conv)
+  await vi.waitFor(() => expect(open()).toBe(conv))
+  openChat.attend({ isVisible: true })
+  void openChat.leadAway(new Promise(() => {}))
+  phones.sandbox.control({ action: 'message', account: username, from: 'lin', conv, text: '八点走' })
+  await chats.refreshConversations()
+  await threads.catchUp(conv)
+  expect(chats.find(conv)?.unread).toBe(1)
+  ask(conv)
+  expect(chats.find(conv)?.unread).toBe(0)
+})
+
 test('what a notification names opens as soon as the list has it', async () => {
   const conv = newGroup()
   ask(conv)

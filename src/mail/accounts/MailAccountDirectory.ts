@@ -26,7 +26,7 @@ import type { OAuthSignIns } from './OAuthSignIns.ts'
 
 export type MailOAuthProvider = MailOAuthCredential['provider']
 
-export interface MailAccountView extends MailAccountConfig {
+export interface MailAccountView extends Omit<MailAccountConfig, 'more'> {
   id: string
 }
 
@@ -83,7 +83,8 @@ function rejectManualMailFields(request: object) {
     throw invalidRequest('请通过手动服务器配置接口保存收发设置')
 }
 
-const viewOf = ({ id, config }: LiveRecord): MailAccountView => ({ id, ...config })
+/** What only other devices can read of it is no concern of those who open the mailbox. */
+const viewOf = ({ id, config: { more: _, ...config } }: LiveRecord): MailAccountView => ({ id, ...config })
 
 /** The mail accounts of a user, the same on all their devices. Its failures carry a `code`. */
 export class MailAccountDirectory {
@@ -259,5 +260,7 @@ function changed(
 ): MailAccountConfig {
   const given = Object.entries(changes).filter(([, value]) => value !== undefined)
   const { label, providerHint, ...rest } = { ...former, ...Object.fromEntries(given) } as MailAccountConfig
-  return { ...rest, ...(label?.trim() && { label }), ...(providerHint?.trim() && { providerHint }) }
+  // Forms say "auto" of a provider that this app can't read.
+  const hasHint = providerHint?.trim() && !(providerHint === 'auto' && former?.more?.providerHint)
+  return { ...rest, ...(label?.trim() && { label }), ...(hasHint && { providerHint }) }
 }

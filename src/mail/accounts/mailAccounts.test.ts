@@ -119,6 +119,21 @@ describe('the mail accounts', () => {
     expect(await here.credential(id)).toBe('sandboxmailcode3')
   })
 
+  test('keep a provider that only newer apps know until somebody chooses another', async () => {
+    const { here, name } = await twoPhones()
+    const { id } = await here.upsert(ann)
+    const kept = mailAccountsOf(phone.sandbox.world.accounts.get(name)!)
+    const { credentialEnvelope } = kept.accounts.get(id)!
+    const config = { email: 'ann@163.com', providerHint: 'Exchange (on premises)' }
+    kept.write(id, 1, { config, credentialEnvelope })
+    // The phone's plug-in gets the account as it is shown, and knows no other members.
+    const shown = await here.edit(id, { label: 'Post', providerHint: 'auto' })
+    expect(shown).toEqual({ id, email: 'ann@163.com', label: 'Post' })
+    expect(kept.accounts.get(id)?.config).toEqual({ ...config, label: 'Post' })
+    await here.edit(id, { providerHint: 'qq' })
+    expect(kept.accounts.get(id)?.config).toEqual({ ...config, label: 'Post', providerHint: 'qq' })
+  })
+
   test('are nobody’s after a sign-out', async () => {
     const { ctl, here } = await twoPhones()
     await here.upsert(ann)

@@ -10,7 +10,7 @@ export interface MailAccountConfig {
   label?: string
   providerHint?: string
   icon?: MailAccountIcon
-  /** What only newer apps know, such as an icon of another kind: it is saved as it came. */
+  /** What this app can't read, such as an icon of another kind: it is saved as it came. */
   more?: Readonly<Record<string, unknown>>
 }
 
@@ -58,20 +58,19 @@ export function parseMailAccountConfig(value: unknown): MailAccountConfig {
   }
 }
 
-/** The same as another device has written it, which may be newer. */
+/** The same as another device has written it, which may be newer: only the address has to be right. */
 function readConfig(value: unknown): MailAccountConfig {
-  const { email, icon, label, providerHint, ...others } = fieldsOf(value)
-  const known = parseMailAccountIcon(icon)
-  const more = known || !icon ? others : { ...others, icon }
-  return {
-    ...parseMailAccountConfig({
-      email,
-      label: label ?? undefined,
-      providerHint: providerHint ?? undefined,
-      icon: known,
-    }),
-    ...(Object.keys(more).length > 0 && { more }),
+  const { email, ...members } = fieldsOf(value)
+  let config = parseMailAccountConfig({ email })
+  const later: [string, unknown][] = []
+  for (const [name, member] of Object.entries(members)) {
+    try {
+      config = parseMailAccountConfig({ ...config, [name]: member ?? undefined })
+    } catch {
+      later.push([name, member])
+    }
   }
+  return { ...config, ...(later.length > 0 && { more: Object.fromEntries(later) }) }
 }
 
 function readProviderHint(value: unknown): string {

@@ -77,7 +77,7 @@ describe('an encrypted secret', () => {
 })
 
 describe('the account list', () => {
-  const config = { email: 'Ann@Example.org', label: ' Work ', providerHint: 'Gmail' }
+  const config = { email: 'Ann@Example.org', label: ' Work ', providerHint: 'Gmail', icon: null }
   const account = { id, version: 1, revision: 0, config, credentialEnvelope: envelope, deleted: false }
 
   test('is cleaned', () => {
@@ -110,6 +110,9 @@ describe('the account list', () => {
   test.each([
     ['a member from the future', { signature: { text: 'Ann' }, more: 1 }],
     ['an icon of a kind from the future', { icon: { kind: 'emoji', text: 'A' } }],
+    ['a label that is no text', { label: { zh: '工作', en: 'Work' } }],
+    ['a longer label', { label: 'W'.repeat(201) }],
+    ['a provider in words', { providerHint: 'Exchange (on premises)' }],
   ])('gives back %s when the account is saved', (_, later) => {
     const clean = { email: 'ann@example.org', label: 'Work', providerHint: 'gmail' }
     const [read] = listed({ ...account, later: 1, config: { ...config, ...later } })

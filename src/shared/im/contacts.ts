@@ -29,15 +29,18 @@ export const contactDisplayName = (
   { nickname, realName, remark }: ContactNames = {},
 ): string => remark || realName || nickname || account
 
-/** Department and job title, after the account id where somebody else has all of that too, or else only that id. */
+/**
+ * Department and job title, or else the account id. The organisation stands with them where somebody of another one has
+ * the same name, and the id first of all where somebody else reads the same. The end may be cut.
+ */
 export function contactSubtitle(
   account: string,
   label: string,
-  { deptName, hasDouble, jobTitle }: Partial<OrgIdentity> = {},
+  { deptName, hasDouble, jobTitle, orgName, orgPlace }: Partial<OrgIdentity> = {},
 ): string {
   const known = account === label ? '' : account
-  // The account comes first: whatever is cut, it stays in sight.
-  return [hasDouble && known, deptName, jobTitle].filter(Boolean).join(' · ') || known
+  const work = [orgPlace === 'first' && orgName, deptName, jobTitle, orgPlace === 'last' && orgName]
+  return [hasDouble && known, ...work].filter(Boolean).join(' · ') || known
 }
 
 export const isBotContact = ({

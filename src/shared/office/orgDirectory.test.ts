@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { contactSubtitle } from '../im/contacts.ts'
 import {
   isOrgDirectoryPartial,
   loadOrgDirectory,
@@ -111,6 +112,38 @@ test('whoever can’t be told from somebody else by name and work is marked', ()
     'a',
     'c',
   ])
+})
+
+const staffOf = (rows: Record<string, [realName: string, deptName: string]>) =>
+  Object.entries(rows).map(([username, [realName, deptName]]) => ({ username, realName, deptName }))
+
+test.each<[string, Record<string, [string, string]>, Record<string, [string, string]>, object]>([
+  ['one person who works for both', { a: ['王伟', '质检'] }, { a: ['王伟', '质检'] }, { a: '质检' }],
+  [
+    'one in each, with the same work',
+    { a: ['王伟', '质检'] },
+    { b: ['王伟', '质检'] },
+    { a: 'Acme · 质检', b: 'Bolt · 质检' },
+  ],
+  [
+    'several in one, where a long name of theirs would hide what tells them apart',
+    { a: ['王伟', '质检'], b: ['王伟', '仓储'] },
+    { c: ['王伟', '质检'] },
+    { a: '质检 · Acme', b: '仓储 · Acme', c: 'Bolt · 质检' },
+  ],
+  [
+    'several in each, and two with the same work',
+    { a: ['王伟', '质检'], b: ['王伟', '仓储'] },
+    { c: ['王伟', '质检'], d: ['王伟', '销售'] },
+    { a: 'a · 质检 · Acme', b: '仓储 · Acme', c: 'c · 质检 · Bolt', d: '销售 · Bolt' },
+  ],
+])('a name that two organisations have is told apart: %s', (_, acme, bolt, told) => {
+  const identities = orgIdentityByAccount([
+    { id: 'o1', name: 'Acme', members: staffOf(acme) },
+    { id: 'o2', name: 'Bolt', members: staffOf(bolt) },
+  ])
+  const notes = [...identities].map(([id, one]) => [id, contactSubtitle(id, one.realName, one)])
+  expect(Object.fromEntries(notes)).toEqual(told)
 })
 
 test.each([

@@ -38,8 +38,13 @@ export interface OrgIdentity {
   orgName: string
   jobTitle?: string
   deptName?: string
-  /** Somebody else has the same name, department and job. */
+  /** Somebody else has the same name, department and job, and the same organisation where that stands first. */
   hasDouble?: true
+  /**
+   * Where the organisation stands beside department and job, if somebody in another of mine has the same name: last
+   * where it has several of that name itself, whom it doesn't tell apart.
+   */
+  orgPlace?: 'first' | 'last'
 }
 
 type Request = Promise<{ ok?: unknown; error?: string }>
@@ -147,12 +152,19 @@ export function orgIdentityByAccount(orgs: readonly OrgEntry[]): Map<string, Org
     if (member.realName && (isFirst || member.primaryOrg))
       identities.set(member.username, identityIn(org, member))
   }
-  const looks = repeated([...identities.values()].map(lookOf))
-  for (const identity of identities.values()) if (looks.has(lookOf(identity))) identity.hasDouble = true
+  const people = [...identities.values()]
+  const nameAtOrg = ({ orgId, realName }: OrgIdentity) => `${orgId}\n${realName}`
+  const inOneOrg = repeated(people.map(nameAtOrg))
+  const inSeveral = repeated(new Map(people.map((one) => [nameAtOrg(one), one.realName])).values())
+  for (const one of people)
+    if (inSeveral.has(one.realName)) one.orgPlace = inOneOrg.has(nameAtOrg(one)) ? 'last' : 'first'
+  const looks = repeated(people.map(lookOf))
+  for (const one of people) if (looks.has(lookOf(one))) one.hasDouble = true
   return identities
 }
 
-const lookOf = ({ deptName, jobTitle, realName }: OrgIdentity) => [realName, deptName, jobTitle].join('\n')
+const lookOf = ({ deptName, jobTitle, orgName, orgPlace, realName }: OrgIdentity) =>
+  [realName, orgPlace === 'first' && orgName, deptName, jobTitle].join('\n')
 
 const identityIn = (org: Organization, { realName, jobTitle, deptName }: OrgMember): OrgIdentity => ({
   realName,

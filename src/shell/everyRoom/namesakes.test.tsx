@@ -23,13 +23,14 @@ interface Place {
 }
 
 /**
- * Three people of one firm, of whom two do the same work, two groups of two firms, and two of friends; two AI colleagues
- * of the user, and in a group one of them beside somebody else's.
+ * Three people of one firm, of whom two do the same work, two who do it in two firms, two groups of these firms, and two
+ * of friends; two AI colleagues of the user, and in a group one of them beside somebody else's.
  */
 const people = {
   name: '王伟',
   told: ['staff3 · 研发部 · 工程师', 'staff5 · 研发部 · 工程师', '客服部 · 顾问'],
 }
+const acrossFirms = { name: '李娜', told: ['云杉连锁', '南山咨询'] }
 const groups = { name: '周会', told: ['云杉连锁', '南山咨询'] }
 const friends = { name: '聚餐', told: ['赵晓东', '钱雨桐'] }
 const agents = { name: '小满', told: ['Studio Mac', 'Office PC'] }
@@ -40,6 +41,16 @@ async function nameAlike(org: string) {
   const { name: realName } = people
   for (const account of ['staff3', 'staff4']) await here.control('employ', { account, org, realName })
   await here.control('employ', { account: 'staff5', org, realName, beside: 'staff3' })
+}
+
+/** Somebody of the one firm works for the other too, where somebody new of the same name does the same. */
+async function employAcross(org: string, otherOrg: string) {
+  const employ = (account: string, firm: string) =>
+    here.control('employ', { account, org: firm, realName: acrossFirms.name, beside: 'staff1' })
+  const { username = '' } = await here.control('account')
+  await employ('staff6', org)
+  await employ('staff6', otherOrg)
+  await employ(username, otherOrg)
 }
 
 /** The user's other AI colleague of that name goes where Lin's is. */
@@ -69,9 +80,10 @@ async function bringAgentTogether() {
 beforeAll(async () => {
   const { control, ctl, order } = here
   const { username: me = '' } = ctl
-  const { org = '' } = await order('organisation', { people: 6 })
-  const { org: otherOrg } = await order('organisation', { name: '南山咨询', people: 3 })
+  const { org = '' } = await order('organisation', { people: 7 })
+  const { org: otherOrg = '' } = await order('organisation', { name: '南山咨询', people: 3 })
   await nameAlike(org)
+  await employAcross(org, otherOrg)
   for (const from of ['staff3', 'staff4', 'staff5']) await order('message', { from, text: '在吗？' })
   await order('group', { title: '周会', members: ['staff1'], org: otherOrg })
   for (const staff of ['staff1', 'staff2']) await order('group', { title: '聚餐', members: [staff, 'chen'] })
@@ -145,6 +157,7 @@ const places: Record<string, Place> = {
     steps: [search('小满'), /小满.*Office PC/, '同事资料'],
   },
   'a search among the chats': { ...people, open: chats, steps: [search('王伟')] },
+  'a search among the people of two firms': { ...acrossFirms, open: chats, steps: [search('李娜')] },
   'a search for groups': { ...groups, open: chats, steps: [search('周会')] },
   'a search among the contacts': { ...people, open: chats, steps: ['通讯录', search('王伟')] },
   'whom an "@" may mean': { ...people, open: chats, steps: [...toGroup, ['发消息', '@']] },
@@ -155,6 +168,7 @@ const places: Record<string, Place> = {
     steps: [search('王伟'), /^王伟.*staff3/, '聊天信息'],
   },
   'all colleagues': { ...people, told: ['staff3', 'staff5', '顾问'], open: chats, steps: ['通讯录'] },
+  'all colleagues of two firms': { ...acrossFirms, told: ['staff6'], open: chats, steps: ['通讯录'] },
   'who gets a task': {
     ...people,
     open: bench,
@@ -188,6 +202,11 @@ const places: Record<string, Place> = {
     ...people,
     open: chats,
     steps: [search('周会'), /^周会.*南山咨询/, '群设置', '添加成员', search('王伟')],
+  },
+  'who of two firms is added to a group': {
+    ...acrossFirms,
+    open: chats,
+    steps: [...toSettings, '添加成员', search('李娜')],
   },
   'which AI colleague is written to': { ...agents, open: chats, steps: [search('小满')] },
   'to which AI colleague something is forwarded': { ...agents, open: forward, steps: [search('小满')] },

@@ -117,6 +117,16 @@ test('nobody decides about their own paper', async () => {
   expect([(await file('zhou')).status, faults()]).toEqual([200, 0])
 })
 
+test('the only person of a firm does, though an AI colleague works there', async () => {
+  const { id: firm } = (await demo.ask('POST', '/app/oa/orgs', { name: '一人公司' })).body
+  await demo.ask('POST', `/app/oa/orgs/${firm}/invite`, { colleagueId: 'col-mia' })
+  const fields = [{ key: 'paper', label: '文件', kind: 'text', required: true }]
+  const write = { name: '用印', icon: '', fields, visibility: { members: [], departments: [], roles: [] } }
+  const designed = await demo.ask('POST', `/app/oa/orgs/${firm}/types`, { ...write, approvers: [], cc: [] })
+  const filed = { org: firm, type: designed.body.id, form: { paper: '合同' }, approvers: [demo.account] }
+  expect([(await demo.ask('POST', '/app/oa/approvals', filed)).status, faults()]).toEqual([200, 0])
+})
+
 test('a kind is designed, tried out and taken out of use by admins only', async () => {
   const common = { required: true }
   const write = {

@@ -149,7 +149,7 @@ export const filingEndpoints: Endpoints = {
         (name) => !organisation.members.some(({ username }) => username === name),
       )
       if (unknown) throw new ShapeError(`${unknown} is no member`)
-      if (body.approvers?.includes(me.username) && organisation.members.length > 1)
+      if (body.approvers?.includes(me.username) && organisation.people.length > 1)
         throw new ShapeError('nobody decides about their own who works with others')
       const filed = { initiator: me.username, form }
       const approvals = approvalsOf(world, organisation)

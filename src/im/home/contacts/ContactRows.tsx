@@ -17,7 +17,9 @@ export function MemberRow({ member: { deptName, jobTitle, realName, username } }
   const mark = usePersonMarks(ctl)(username)
   const { isOpen, open } = useOpenContact()
   const { identities } = directoryIndex(useOrgDirectory(ctl).orgs)
-  const account = identities.get(username)?.hasDouble && username
+  const { hasDouble, orgPlace } = identities.get(username) ?? {}
+  // Whoever works for two organisations is listed in both, maybe beside a namesake with the same work.
+  const account = (hasDouble || orgPlace) && username
   const name = realName || displayNameOf(username)
   return (
     <PersonRow

@@ -19,6 +19,7 @@ import { approverSummary } from '../../kit/approverSummary.ts'
 import { OaErrorRetry } from '../../kit/OaErrorRetry.tsx'
 import { useDiscardGuard } from '../../kit/useDiscardGuard.ts'
 import type { Organisation } from '../../Organisation.ts'
+import { activePeople } from '../../people/memberRules.ts'
 import { FormPage } from '../FormPage.tsx'
 import { ApprovalForm, awaitsFiles, choosesApprovers, isUploading } from './ApprovalForm.ts'
 import styles from './ApprovalSubmitForm.module.css'
@@ -122,8 +123,8 @@ function Flow({ form, organisation }: PartProps) {
     <>
       <OaMemberPicker
         title={tr('审批人(按顺序点选)')}
-        // Whoever has founded a firm and works there alone couldn't file anything.
-        members={others.length > 0 ? others : members}
+        // The only person of a firm couldn't file anything, or had to leave it to an AI colleague.
+        members={activePeople(others).length > 0 ? others : members}
         value={approvers}
         onChange={form.setApprovers}
         limit={10}

@@ -78,7 +78,13 @@ function readForm(value: unknown): KeptForm | undefined {
   }
 }
 
-const filledAs = ({ fields, kind, linkType, options }: OaFormField) => [kind, fields, linkType, options]
+/** What decides whether entries still fit. Labels, limits, formulas and what newer relays add have no part in that. */
+const filledAs = ({ fields, kind, linkType, options }: OaFormField): readonly unknown[] => [
+  kind,
+  fields?.map((field) => [field.key, filledAs(field)]),
+  linkType,
+  options,
+]
 
 /** What was filled in and still has its place, now that somebody may have changed the form. */
 export function entriesFor(fields: readonly OaFormField[], kept: KeptForm): Entries {

@@ -490,6 +490,25 @@ test('what was filled in outlives the page, unless the form has changed or its a
   expect(open(undefined, type(), storage).form.snapshot().values).toEqual({})
 })
 
+test.each<[string, boolean, (cell: OaFormField) => object]>([
+  ['are called otherwise', true, (cell) => ({ ...cell, label: '新名字', required: true })],
+  ['hold what only newer relays tell', true, (cell) => ({ ...cell, hint: '含税' })],
+  ['have become others', false, (cell) => ({ ...cell, key: `new-${cell.key}` })],
+  ['take something else', false, (cell) => ({ ...cell, kind: 'date' })],
+])('a claim whose rows’ fields %s keeps rows and receipts: %s', async (_, stay, change) => {
+  const storage = memoryKeyValue()
+  const { form } = open(undefined, type(), storage)
+  form.addRow('items')
+  form.setCell('items', 1, 'what', '车票')
+  await form.addFiles('items.1.photo', files('x.png'))
+  const changed = fields.map((one) => (one.key === 'items' ? { ...one, fields: item.map(change) } : one))
+  const later = open(undefined, type({ fields: changed as OaFormField[] }), storage).form
+  const rows = later.snapshot().rows.get('items') ?? []
+  expect([rows.map(({ cells }) => cells.what), shown(later, 'items.1.photo')]).toEqual(
+    stay ? [['车票'], ['x.png f1']] : [[], []],
+  )
+})
+
 test('what another window of the app writes on is gone on with, and what it has sent is gone', () => {
   const storage = memoryKeyValue()
   const openWindow = () =>

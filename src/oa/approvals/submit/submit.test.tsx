@@ -175,17 +175,19 @@ test('approvals to link stay in sight while those after them are asked for again
   await expect.element(row).toBeVisible()
 })
 
+const [me, zhou] = [{ username: 'Me' }, { username: 'zhou' }]
 test.each([
-  ['nobody is offered who files the claim', ['Me', 'zhou'], ['zhou']],
-  ['whoever works there alone decides themselves', ['Me'], ['Me']],
-])('to decide about it %s', async (_, people, offered) => {
-  const members = people.map((username) => ({ username }))
+  ['nobody is offered who files the claim', [me, zhou], ['zhou']],
+  ['whoever works there alone decides themselves', [me], ['Me']],
+  ['so does who has AI colleagues only', [me, { username: '小满', agent: true }], ['Me', '小满 AI']],
+  ['so does who stayed when the others left', [me, { ...zhou, deleted: true }], ['Me']],
+])('to decide about it %s', async (_, members, offered) => {
   const page = await open({
     [types]: { types: [{ ...type, flow: { steps: [], cc: [] } }] },
     'GET /app/oa/orgs/o1': { members, departments: [] },
   })
   await page.getByRole('button', { name: /^审批人/ }).click()
-  const choices = page.getByRole('dialog').getByRole('button', { name: /^(?:Me|zhou)$/ })
+  const choices = page.getByRole('dialog').getByRole('button', { name: /^(?:Me|zhou|小满 AI)$/ })
   await expect.poll(() => choices.elements().map((element) => element.textContent)).toEqual(offered)
 })
 

@@ -1,3 +1,4 @@
+import { messagingFor } from '#im/data/Messaging.ts'
 import { attendanceDayOf } from '#oa/attendance/attendanceDay.ts'
 import { type OaOrgStore, oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { onPageSeen } from '#platform/appLifecycle.ts'
@@ -88,7 +89,8 @@ export class AttendanceNotices extends Store<{ waiting: readonly AttendanceNotic
     const waiting = this.signIn.ctl.httpAuth() ? takeAttendanceOpen() : undefined
     if (!waiting) return
     const { day, kind, org, recipient } = waiting
-    if (recipient !== undefined && !(await this.#isForMe(recipient))) return
+    const isForMe = () => messagingFor(this.signIn.ctl).openChat.leadAway(this.#isForMe(recipient))
+    if (recipient !== undefined && !(await isForMe())) return
     emit('tovra:notification-followed')
     const target = { org, attendanceDay: day, ...(kind && { attendanceKind: kind }) }
     openRoom({ room: 'office', view: 'att', target }, () =>
