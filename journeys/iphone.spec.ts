@@ -1,5 +1,6 @@
 import { Conversation } from './Conversation.ts'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, holdBack, signIn, test } from './fixture.ts'
+import { Messenger } from './Messenger.ts'
 
 test('on an iPhone the assistant answers, credits come from the App Store, and a refund has its minus', async ({
   account,
@@ -33,4 +34,51 @@ test('on an iPhone the assistant answers, credits come from the App Store, and a
   await page.getByRole('button', { name: '提交' }).click()
   await page.getByRole('article').getByRole('button', { name: /付款/ }).click()
   await expect(page.getByText('人民币负叁元伍角')).toBeVisible()
+})
+
+test('what somebody writes while a notification leads elsewhere stays unread', async ({
+  account,
+  app: page,
+  sandbox,
+}) => {
+  const { org } = sandbox.control({ action: 'organisation', account: account.username }) as { org: string }
+  const write = (from: string, text: string) =>
+    sandbox.control({ action: 'message', account: account.username, from, text }) as { conv: string }
+  const { conv } = write('yuan', '开会了')
+  write('lin', '在吗')
+  await page.goto(`${sandbox.url}/?shell=ios`)
+  await page.getByRole('button', { name: '同意', exact: true }).click()
+  await signIn(page, account)
+  const chats = new Messenger(page)
+  const isRead = (seq: number) =>
+    page.waitForRequest((request) => request.url().endsWith('/im/read') && request.postDataJSON().seq === seq)
+  const first = isRead(1)
+  await chats.open(/在吗/)
+  await first
+
+  const told: unknown[] = []
+  page.on('request', (request) => {
+    if (request.url().endsWith('/im/read')) told.push(request.postDataJSON())
+  })
+  const recipient = sandbox.world.accounts.get(account.username)!.id
+  const follow = async (data: object, text: string) => {
+    const arrive = await holdBack(page, /\/account\/me/)
+    await page.evaluate((data) => {
+      const { phone } = window as unknown as { phone: { emit(...event: unknown[]): void } }
+      const tap = { actionId: 'tap', notification: { id: 'notice', data } }
+      phone.emit('PushNotifications', 'pushNotificationActionPerformed', tap)
+    }, data)
+    write('lin', text)
+    await expect(chats.message(text)).toBeVisible()
+    arrive()
+  }
+  await follow({ route: `oa-att:${org}:2026-06-01`, oaAtt: { recipient } }, '看到了吗')
+  await expect(page.getByRole('heading', { name: '考勤' })).toBeVisible()
+  expect(told).toEqual([])
+  await page.getByRole('button', { name: '返回' }).first().click()
+  await expect.poll(() => told.splice(0)).toHaveLength(1)
+
+  await follow({ route: `im:${conv}`, recipient }, '急事，回我一下')
+  await expect(chats.message('开会了')).toBeVisible()
+  await expect.poll(() => told).toEqual([{ conv, seq: 1 }])
 })

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { parseAst } from 'vite'
+import { Conversation } from './Conversation.ts'
 import { expect, signIn, signInKept, storedBy, tapUntil, test } from './fixture.ts'
 
 const panel = (page: Page) => page.getByRole('alert').filter({ hasText: '应用页面未能加载' })
@@ -42,24 +43,32 @@ test('a browser whose database never answers still shows the sign-in', async ({ 
   await expect(page.getByRole('radio', { name: '账号密码' })).toBeVisible()
 })
 
-test('a screen that can not be fetched says so, and the others go on', async ({ app, account }) => {
-  // Neither the screen nor what it shares with others.
-  const screen = /\/assets\/(me|CardsPage|Switch)-[^/]+\.js$/
-  await app.route(screen, (route) => route.abort())
-  await signIn(app, account)
-  const tab = (name: string) => app.getByRole('navigation').getByRole('button', { name })
-  await tab('我的').click()
-  await expect(app.getByText('页面暂时无法显示')).toBeVisible()
-  await tab('代码').click()
-  await expect(app.getByRole('heading', { name: '我的工作空间' })).toBeVisible()
+// Neither the screen nor what it shares with others.
+const myScripts = /\/assets\/(me|CardsPage|Switch)-[^/]+\.js$/
+const signInToWifi = (route: Route) =>
+  route.fulfill({ contentType: 'text/html', body: '<!doctype html><h1>Wi-Fi</h1>' })
 
-  await tab('我的').click()
-  const retry = app.getByRole('button', { name: '重试' })
-  await expect(retry).toBeVisible()
-  await app.unroute(screen)
-  // The app asks for its screens by itself, too, and may be quicker than the tap.
-  await tapUntil(retry, app.getByRole('heading', { name: '我的', exact: true }))
-})
+for (const [trouble, screen, answer] of [
+  ['can not be fetched', myScripts, (route: Route) => route.abort()],
+  ['has a hotel’s sign-in in its place', myScripts, signInToWifi],
+  ['has a hotel’s sign-in in place of its styles', /\/assets\/me-[^/]+\.css$/, signInToWifi],
+] as const)
+  test(`a screen that ${trouble} says so, and the others go on`, async ({ app, account }) => {
+    await app.route(screen, answer)
+    await signIn(app, account)
+    const tab = (name: string) => app.getByRole('navigation').getByRole('button', { name })
+    await tab('我的').click()
+    await expect(app.getByText('页面暂时无法显示')).toBeVisible()
+    await tab('代码').click()
+    await expect(app.getByRole('heading', { name: '我的工作空间' })).toBeVisible()
+
+    await tab('我的').click()
+    const retry = app.getByRole('button', { name: '重试' })
+    await expect(retry).toBeVisible()
+    await app.unroute(screen)
+    // The app asks for its screens by itself, too, and may be quicker than the tap.
+    await tapUntil(retry, app.getByRole('heading', { name: '我的', exact: true }))
+  })
 
 test('a page whose files are gone from the server since an update offers to load anew', async ({
   app,
@@ -84,6 +93,25 @@ test('a page whose files are gone from the server since an update offers to load
     app.getByRole('button', { name: '重新加载页面' }),
     app.getByRole('heading', { name: '我的', exact: true }),
   )
+})
+
+test('whoever starts the app to read finds no keyboard over the conversation', async ({ app, account }) => {
+  await signIn(app, account, { remember: true })
+  await new Conversation(app).open()
+  await signInKept(app)
+  // The browser takes each look of a test for a touch: the page tells by itself where the focus is.
+  await app.addInitScript(() => {
+    const tell = () => console.log(`focus in ${document.activeElement?.outerHTML.slice(0, 80)}`)
+    const seen = new MutationObserver(() => {
+      if (!document.querySelector('.agent-chat textarea')) return
+      seen.disconnect()
+      requestAnimationFrame(() => setTimeout(tell))
+    })
+    seen.observe(document, { childList: true, subtree: true })
+  })
+  const focus = app.waitForEvent('console', (message) => message.text().startsWith('focus in '))
+  await app.reload()
+  expect((await focus).text()).not.toContain('<textarea')
 })
 
 test('a first visit asks for few files', async ({ page, sandbox }) => {

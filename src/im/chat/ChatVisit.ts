@@ -141,6 +141,7 @@ export class ChatVisit extends Store<ChatVisitView> {
   showThread = () => {
     this.layers.closeAll()
     this.pages.closeAll()
+    this.messaging.openChat.attend({ way: undefined })
   }
 
   /** Leads the user to a message, however far back it is; false when that comes to nothing. */

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { ManualClock } from '#platform/manualClock.ts'
 import { testPhone } from '#relay/testPhone.ts'
 import { startSandbox } from '../../../sandbox/server.ts'
 import type { Messaging } from './Messaging.ts'
 import { followRelay } from './news/followRelay.ts'
+import { OpenChat } from './OpenChat.ts'
 import { signInTo } from './testSignIn.ts'
 import { memoryPhone } from './testSurroundings.ts'
 import { ChatGallery } from './threads/ChatGallery.ts'
@@ -85,6 +87,39 @@ test('what others write is there, counts as read when it is seen, and as new bel
   }
   await chats.refreshConversations()
   expect(chats.find(conv)).toMatchObject({ unread: 0, lastSeq: 5 })
+})
+
+test('what comes in while a notification leads elsewhere isn’t read before that has had time to show', async () => {
+  const { messaging } = await start()
+  const { chats, surroundings, threads } = messaging
+  const clock = new ManualClock()
+  const openChat = new OpenChat(chats, threads, { ...surroundings, clock })
+  openChat.attend({ isVisible: true })
+  openChat.loadOpenedThread(conv)
+  const unread = () => chats.find(conv)?.unread
+
+  let arrive = () => {}
+  const leadAway = () => {
+    const way = new Promise<void>((resolve) => {
+      arrive = resolve
+    })
+    return openChat.leadAway(way)
+  }
+
+  const first = leadAway()
+  write('1')
+  await vi.waitFor(() => expect(unread()).toBe(1))
+  arrive()
+  await first
+  await clock.advance(900)
+  const second = leadAway()
+  await clock.advance(900)
+  arrive()
+  await second
+  await clock.advance(900)
+  expect(unread()).toBe(1)
+  await clock.advance(100)
+  expect(unread()).toBe(0)
 })
 
 test('however much others write, the relay is asked now and then, and nothing is missing', async () => {

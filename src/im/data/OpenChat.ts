@@ -7,6 +7,8 @@ import type { Thread, ThreadCatchUp } from './threads/Thread.ts'
 import type { Threads } from './threads/Threads.ts'
 
 const typingMs = 4000
+/** So long a place may take to show once it was opened. */
+const arrivalMs = 1000
 
 interface OpenChatView {
   /** The conversation on screen. */
@@ -25,6 +27,8 @@ interface Attention {
   obscured: boolean
   /** The chat is hidden by a page or a viewer that was opened from it, or from anywhere. */
   isCovered: boolean
+  /** What leads the user to another place, which isn't there yet. */
+  way: Promise<unknown> | undefined
   /** The newest message is in sight, or nearly. */
   isAtEnd: boolean
   /** Messages are being selected. */
@@ -39,6 +43,7 @@ export class OpenChat extends Store<OpenChatView> {
     isVisible: false,
     obscured: false,
     isCovered: false,
+    way: undefined,
     isAtEnd: true,
     isSelecting: false,
   }
@@ -68,13 +73,20 @@ export class OpenChat extends Store<OpenChatView> {
 
   /** The thread that is read, while its newest messages are in sight. */
   get #inSight() {
-    return this.#attention.isAtEnd ? this.followed : undefined
+    const { isAtEnd, way } = this.#attention
+    return isAtEnd && !way ? this.followed : undefined
   }
 
   loadOpenedThread = (conv: string) => {
     if (conv === this.snapshot().conv) return
     this.#leave(conv)
-    this.#attention = { ...this.#attention, isCovered: false, isAtEnd: true, isSelecting: false }
+    this.#attention = {
+      ...this.#attention,
+      isCovered: false,
+      way: undefined,
+      isAtEnd: true,
+      isSelecting: false,
+    }
     const row = this.chats.find(conv)
     const { lastServerSeq, local } = this.threads.of(conv)
     // What shows as being sent may be at the relay, though the list doesn't tell yet.
@@ -93,6 +105,15 @@ export class OpenChat extends Store<OpenChatView> {
     if (!this.#inSight) this.#lostSight(before)
     this.markNewestRead()
     this.attended.tell()
+  }
+
+  /** The user follows a notification: what comes in here on the way to its place isn't seen. */
+  leadAway = <Answer>(way: Promise<Answer>) => {
+    this.attend({ way })
+    const arrive = () => {
+      if (this.#attention.way === way) this.attend({ way: undefined })
+    }
+    return way.finally(() => void this.surroundings.clock.after(arrivalMs, arrive))
   }
 
   /** Counts as read what is in sight. */

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useVoiceCall } from '#calls/ui/voiceCall.ts'
+import { messagingFor } from '#im/data/Messaging.ts'
 import { onMiniappDeepLink } from '#miniapps/host/deepLinks.ts'
 import { onAppActiveChange } from '#platform/appLifecycle.ts'
 import { systemClock } from '#platform/clock.ts'
@@ -24,7 +25,8 @@ export function useRoutes(ctl: MultiNodeController, navigator: TabNavigator) {
     const services = {
       clock: systemClock,
       signIn: () => (ctl.httpAuth()?.token ? signInKey(ctl) : undefined),
-      isCurrentRecipient: (recipient: unknown) => isCurrentRecipient(ctl, recipient),
+      isCurrentRecipient: (recipient: unknown) =>
+        messagingFor(ctl).openChat.leadAway(isCurrentRecipient(ctl, recipient)),
       isHostKnown: (device: string) => findHost(ctl, device) !== undefined,
       open(route: string) {
         minimizeCall()

@@ -196,6 +196,26 @@ test('the reader is led to a row, which then stays in place', () => {
   expect([offset(), position.snapshot().away]).toEqual([240, true])
 })
 
+test('whoever is led to a row of a short thread has its end in sight, until something below the row grows', () => {
+  const { box, grow, growAbove, offset, position, toEnd } = threadWithRow()
+  const showRow = () => {
+    Object.assign(box, { scrollTop: 0, scrollHeight: 600 })
+    position.showRow(7)
+    expect(position.snapshot().away).toBe(false)
+  }
+  showRow()
+  const before = offset()
+  growAbove(50)
+  grow(20)
+  expect([offset(), position.snapshot().away]).toEqual([before, false])
+  grow(300)
+  expect([offset(), position.snapshot().away]).toEqual([before, true])
+  showRow()
+  position.releaseRow()
+  grow(300)
+  expect([toEnd(), position.snapshot().away]).toEqual([0, false])
+})
+
 test('what slides into sight isn’t cut short', () => {
   const { grow, it, position, toEnd } = thread()
   position.glideToEnd()

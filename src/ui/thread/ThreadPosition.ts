@@ -50,7 +50,7 @@ export class ThreadPosition extends Store<PositionView> {
   #scroller: Scroller | undefined
   #rows: ThreadRows | undefined
   #isInUse = () => false
-  /** What the reader looks at while away from the end. */
+  /** What the reader looks at while away from the end, or was led to with the end in sight. */
   #place: RowPlace | undefined
   /** Nothing follows while this holds, wherever the reader is. */
   #isFrozen = false
@@ -138,7 +138,14 @@ export class ThreadPosition extends Store<PositionView> {
     if (!scroller || offset === undefined) return
     this.leaveEnd()
     scroller.scrollTo({ top: scroller.scrollTop + offset - scroller.clientHeight * middle })
+    // Where everything fits, no scrolling tells that the end is in sight.
+    this.updateStickToBottom()
     this.#place = this.#rows?.firstVisibleSeqAnchor(seq)
+  }
+
+  /** What comes in at the end in sight matters more than the row that the reader was led to. */
+  releaseRow() {
+    this.#place = undefined
   }
 
   updateStickToBottom() {
@@ -156,7 +163,8 @@ export class ThreadPosition extends Store<PositionView> {
     this.#show(followStateAfterScroll({ lastTop: last.top, top, distance, away: wasAway, byHand }).away)
     const isCarriedOff = isRearranging && !byHand && this.isFollowing && distance >= snapPx
     if (isCarriedOff && !this.isHeld && !this.#isUnfolding) this.scrollToBottom()
-    this.#place = this.isFollowing ? undefined : this.#rows?.firstVisibleSeqAnchor()
+    if (!this.isFollowing) this.#place = this.#rows?.firstVisibleSeqAnchor()
+    else this.#place &&= wasAway ? undefined : this.#rows?.firstVisibleSeqAnchor(this.#place.seq)
   }
 
   /** Rows come and go: the browser keeps the others in place, which looks as if a hand scrolled. */
@@ -172,8 +180,10 @@ export class ThreadPosition extends Store<PositionView> {
     this.#heldDistance = undefined
     if (held !== undefined) scroller.scrollTo({ top: scroller.scrollHeight - held })
     else if (this.#isUnfolding) return this.#show(scrollMetrics(scroller).distance >= tailFollowZonePx)
-    else if (!this.isFollowing) this.#restoreSeqAnchor(scroller)
-    else if (this.#isInUse()) {
+    else if (!this.isFollowing || this.#place) {
+      this.#restoreSeqAnchor(scroller)
+      if (scrollMetrics(scroller).distance >= tailFollowZonePx) this.change({ away: true })
+    } else if (this.#isInUse()) {
       if (scrollMetrics(scroller).distance >= tailFollowZonePx) this.captureThreadAnchor()
     } else if (!this.#touch && this.now() >= this.#glidingUntil) this.scrollToBottom()
     this.#show()

@@ -1,3 +1,4 @@
+import { asides } from '#media/audio/microphone/asides.ts'
 import { type KeyValueStore, keyValue } from '#platform/keyValue.ts'
 import { aiConsentAccepted, ensureAiConsent } from '#shared/account/aiConsent.ts'
 import { Store } from '#shared/Store.ts'
@@ -108,6 +109,11 @@ export class Interpreter extends Store<InterpreterView> {
       replayed: undefined,
       failure: undefined,
       isCancelled: false,
+    })
+    // A call goes on beside a live interpretation, but isn't meant while somebody holds a button.
+    this.subscribe(() => {
+      const { mode, phase } = this.snapshot()
+      asides.tell(this, mode === 'talk' && ['connecting', 'listening'].includes(phase))
     })
   }
 

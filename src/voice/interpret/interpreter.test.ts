@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { asides } from '#media/audio/microphone/asides.ts'
 import { memoryKeyValue } from '#platform/keyValue.ts'
 import { settled } from '#platform/manualClock.ts'
 import { agreeToAi } from '#shared/account/testAiConsent.ts'
@@ -133,6 +134,25 @@ test('each session has its turn, and one that was cancelled leaves none', async 
     isCancelled: false,
     turns: [{ id: 2, side: 'top', credits: 4, lines: [{ original: '你好', translation: 'こんにちは' }] }],
   })
+})
+
+test.each([
+  ['talk', true],
+  ['live', false],
+] as const)('in the mode "%s" a call is kept from what is said: %s', async (mode, isKept) => {
+  const { interpreter, session } = await open()
+  const isAside = () => asides.snapshot().isSpeaking
+  interpreter.setMode(mode)
+  interpreter.begin('p1')
+  expect(isAside()).toBe(isKept)
+  await settled()
+  expect(isAside()).toBe(isKept)
+  interpreter.finish('p1')
+  expect(isAside()).toBe(false)
+  session().listener.settled()
+  interpreter.begin('p1')
+  interpreter.close()
+  expect(isAside()).toBe(false)
 })
 
 test.each<[string, (listener: SessionListener) => void, boolean, object[]]>([

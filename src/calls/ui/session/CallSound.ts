@@ -1,6 +1,8 @@
+import { asides } from '#media/audio/microphone/asides.ts'
 import { type MicHandle, startCallMic } from '#media/audio/microphone/callMic.ts'
 import type { AudioEvent } from '#media/audio/microphone/watchAudioGraph.ts'
 import { lightImpact } from '#platform/plugins/haptics.ts'
+import { bytesToBase64 } from '#shared/text/base64.ts'
 import { CallAudioEngine } from '../../audio/CallAudioEngine.ts'
 import { chimePlayer } from '../../audio/cues/chime.ts'
 import { waitingTone } from '../../audio/cues/waitingTone.ts'
@@ -26,6 +28,11 @@ export interface CallSoundOptions {
   onMicrophoneEvent: AudioEvent
 }
 
+/** 20 ms in which nobody speaks. */
+const silentFrame = bytesToBase64(new Uint8Array(640))
+/** What is said into a voice message isn't said to the call: it gets silence. */
+const isHushed = () => asides.snapshot().isSpeaking
+
 /** All that is heard in one call, in both directions. */
 export class CallSound {
   readonly #native: NativeCallAudio | undefined
@@ -33,6 +40,7 @@ export class CallSound {
   readonly #tone: ReturnType<typeof waitingTone> | undefined
   readonly #chime: ReturnType<typeof chimePlayer> | undefined
   #microphone: MicHandle | undefined
+  #stopHushing = () => {}
   #isOver = false
 
   constructor(private readonly options: CallSoundOptions) {
@@ -68,8 +76,15 @@ export class CallSound {
       onEvent: onMicrophoneEvent,
       refusal: microphoneRefusal,
     })
-    for (const track of microphone.stream.getTracks()) track.onended = () => onSilenced(undefined)
-    if (!this.#isOver) this.#engine.record(microphone.stream).catch(onUnrecorded)
+    const tracks = microphone.stream.getTracks()
+    for (const track of tracks) track.onended = () => onSilenced(undefined)
+    if (this.#isOver) return microphone
+    const hush = () => {
+      for (const track of tracks) track.enabled = !isHushed()
+    }
+    hush()
+    this.#stopHushing = asides.subscribe(hush)
+    this.#engine.record(microphone.stream).catch(onUnrecorded)
     return microphone
   }
 
@@ -77,8 +92,9 @@ export class CallSound {
     const { onFrame, onSilenced, onUnrecorded } = this.options
     await this.#engine.recordNative().catch(onUnrecorded)
     const microphone = await native.startCapture({
-      onFrame,
-      onRecordingFrame: this.#engine.recordNativeMic,
+      onFrame: (frame) => onFrame(isHushed() ? silentFrame : frame),
+      onRecordingFrame: (samples, ...place) =>
+        this.#engine.recordNativeMic(isHushed() ? new Float32Array(samples.length) : samples, ...place),
       onError: onSilenced,
     })
     await native.activate()
@@ -94,7 +110,7 @@ export class CallSound {
   outputLevel = () => this.#engine.outputLevel()
 
   /** Undefined without a microphone. */
-  microphoneLevel = () => this.#microphone?.level()
+  microphoneLevel = () => this.#microphone && (isHushed() ? 0 : this.#microphone.level())
 
   cancelsEcho() {
     return this.#microphone?.echoCancellation === true
@@ -120,6 +136,7 @@ export class CallSound {
   /** Ends all sound at once; the answer is the recording. */
   end(): Promise<RecordingResult | undefined> {
     this.#isOver = true
+    this.#stopHushing()
     const recording = this.#engine.finishRecording().finally(() => this.#engine.close())
     this.#engine.flush()
     this.#microphone?.stop()

@@ -1,25 +1,27 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { listeningSpool } from '../../audio/testSound.ts'
-import { CallSound } from './CallSound.ts'
+import { CallSound, type CallSoundOptions } from './CallSound.ts'
+import { speakAside } from './testVoiceMessage.ts'
 
 afterEach(() => void vi.restoreAllMocks().unstubAllGlobals())
 
 const nothing = () => {}
-const openSound = (onSilenced = nothing) =>
+const openSound = (options: Partial<CallSoundOptions> = {}) =>
   new CallSound({
     spool: listeningSpool().spool,
     onFrame: nothing,
     onPlayed: nothing,
-    onSilenced,
+    onSilenced: nothing,
     onUnrecorded: nothing,
     onEvent: nothing,
     onMicrophoneEvent: nothing,
+    ...options,
   })
 
 test('a call notices that its microphone was unplugged', async () => {
   const opened = vi.spyOn(navigator.mediaDevices, 'getUserMedia')
   const onSilenced = vi.fn()
-  const sound = openSound(onSilenced)
+  const sound = openSound({ onSilenced })
   await sound.listen()
   const [track] = (await opened.mock.results[0]!.value).getTracks()
   expect(onSilenced).not.toHaveBeenCalled()
@@ -52,4 +54,10 @@ test('only what the browser says of the microphone is told as its trouble', asyn
   load.mockRejectedValueOnce(new DOMException('Unable to load a worklet’s module.', 'AbortError'))
   await expect(sound.listen()).rejects.toThrow('Unable to load a worklet’s module.')
   await sound.end()
+})
+
+test('what is said into a voice message reaches neither the call nor its recording', async () => {
+  const { before, during, after, recordedSilence } = await speakAside(openSound)
+  expect([before > 1000, during, after > 1000]).toEqual([true, 0, true])
+  expect(recordedSilence).toBeGreaterThan(1.3)
 })

@@ -292,6 +292,25 @@ test('a hit leads to its message, with nothing left over the thread', async () =
   await vi.waitFor(() => expect(document.activeElement).toHaveTextContent(/^第 3 条$/))
 })
 
+test('whoever was led to a message of a short chat has its end in sight, and goes along with it', async () => {
+  const pulled = { messages: [message(1), message(2)], latest: 2 }
+  const read = vi.fn(() => ({}))
+  const row = chat({ id: 'd:demo+fang', peer: 'fang', lastSeq: 2 })
+  const relay = relayWith({ 'GET /app/im/pull': () => pulled, 'POST /app/im/read': read }, row)
+  const { messaging, page, places } = await openChat(relay, row.id)
+  const visit = places.visit!
+  await expect.element(page.getByText('第 2 条')).toBeVisible()
+  await visit.jumpToMessage(1)
+  messaging.openChat.attend({ isVisible: true })
+  await vi.waitFor(() => expect(read).toHaveBeenCalledWith({ conv: row.id, seq: 2 }))
+  pulled.messages.push(...Array.from({ length: 20 }, (_, at) => message(3 + at)))
+  pulled.latest = 22
+  await messaging.threads.catchUp(visit.conv, 22)
+  await expect.element(page.getByText('第 22 条')).toBeInViewport()
+  await vi.waitFor(() => expect(read).toHaveBeenCalledWith({ conv: row.id, seq: 22 }))
+  expect(page.getByRole('button', { name: /条新消息/ }).query()).toBeNull()
+})
+
 test('what was searched for is looked for again when somebody returns to the app', async () => {
   const found = { results: [] as object[], more: false }
   const { page } = await openChat(relayWith({ 'GET /app/im/search': () => found }))

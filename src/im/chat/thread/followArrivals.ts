@@ -89,7 +89,9 @@ export function followArrivals(visit: ChatVisit) {
     tellInTurn(rows)
     if (!last || !isOpen() || last.id === before?.id) return
     if (last.local === 'sending' && !position.isFrozen) return position.scrollToBottom()
-    if (!position.isFollowing || position.isHeld) return
+    if (!position.isFollowing) return
+    position.releaseRow()
+    if (position.isHeld) return
     const now = performance.now()
     const isCalm = now - movedAt > pauseMs
     movedAt = now

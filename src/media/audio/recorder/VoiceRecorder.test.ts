@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ManualClock, settled } from '#platform/manualClock.ts'
+import { asides } from '../microphone/asides.ts'
 import { FakeRecording } from './fakeRecording.ts'
 import { RunningWaveform } from './RunningWaveform.ts'
 import { pickRecorderFormat } from './recorderFormats.ts'
@@ -170,6 +171,37 @@ test('a dropped recording leaves nothing behind, one whose page goes away stays'
   leave()
   await settled()
   expect([device.open, onDraft.mock.calls.length, unfinished.remove.mock.calls.length]).toEqual([0, 0, 1])
+})
+
+test.each<[string, () => unknown]>([
+  ['is sent', () => recorder.stop()],
+  ['is dropped', () => recorder.cancel()],
+  ['breaks off', () => device.sounds[0]!.end(new Error('broken'))],
+  ['loses its microphone', () => device.track.dispatchEvent(new Event('ended'))],
+  ['is left', () => recorder.attach({})()],
+])('others hear nothing from the first moment of a recording until it %s', async (_, end) => {
+  const start = recorder.start()
+  expect(asides.snapshot().isSpeaking).toBe(true)
+  await start
+  expect(asides.snapshot().isSpeaking).toBe(true)
+  end()
+  await settled()
+  expect(asides.snapshot().isSpeaking).toBe(false)
+})
+
+const refused = () => Promise.reject(new DOMException('', 'NotAllowedError'))
+const unanswered = () => new Promise<never>(() => {})
+
+test.each<[string, typeof unanswered, () => unknown]>([
+  ['is refused', refused, () => {}],
+  ['never opens, and the finger leaves', unanswered, () => recorder.cancel()],
+  ['never opens, and the page closes', unanswered, () => recorder.attach({})()],
+])('others hear again when a microphone %s', async (_, openMicrophone, end) => {
+  device.openMicrophone = openMicrophone
+  void recorder.start()
+  end()
+  await settled()
+  expect(asides.snapshot().isSpeaking).toBe(false)
 })
 
 const upTo = (count: number) => Array.from({ length: count }, (_, at) => at)

@@ -1,6 +1,7 @@
 import { tr } from '#i18n/locale.ts'
 import { type Clock, monotonicClock } from '#platform/clock.ts'
 import { Store } from '#shared/Store.ts'
+import { asides } from '../microphone/asides.ts'
 import { type EnhancedMic, enhanceMicStream } from '../microphone/enhanceMicStream.ts'
 import { microphoneError } from '../microphone/microphoneError.ts'
 import { type OpenMicrophone, openMicrophone } from '../microphone/openMicrophone.ts'
@@ -109,6 +110,8 @@ export class VoiceRecorder extends Store<VoiceRecorderView> {
     private readonly bitsPerSecond?: number,
   ) {
     super(idle)
+    // While the microphone opens, people speak already.
+    this.subscribe(() => asides.tell(this, ['requesting', 'recording'].includes(this.snapshot().state)))
   }
 
   /**
