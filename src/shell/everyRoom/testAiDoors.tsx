@@ -144,7 +144,8 @@ const recording = (voiceAutoAgent: boolean) => async (): Promise<Door> => {
   const { ctl } = testReach('ann')
   const ask = async () => ({ ok: group })
   const signIn = { ask, ctl, me: 'ann', isCurrent: () => true, onRelayKnown: () => () => {} }
-  const { outbox, sending } = new Messaging(signIn as never, testSurroundings(systemClock))
+  const { groups, outbox, sending } = new Messaging(signIn as never, testSurroundings(systemClock))
+  await groups.of('g:1').loadRoster()
   const drafts = {
     keys: async () => [],
     load: async () => undefined,

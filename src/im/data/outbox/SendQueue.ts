@@ -2,6 +2,7 @@ import { tr } from '#i18n/locale.ts'
 import type { Clock } from '#platform/clock.ts'
 import type { Windows } from '#platform/windows.ts'
 import { isSameRelay } from '#relay/http/relayService.ts'
+import { isPrivateAiChat } from '#shared/im/conversationIds.ts'
 import { quietly } from '#shared/Listeners.ts'
 import { Store } from '#shared/Store.ts'
 import { sameJson } from '#shared/sameJson.ts'
@@ -52,8 +53,8 @@ interface SendQueueParts {
   isCurrent(): boolean
   /** The id that a chat has by now. */
   currentId(conv: string): string
-  /** What a message says by the time it leaves; nothing while that can't be told. */
-  finish(entry: SendQueueEntry): Promise<QueuedArgs | undefined>
+  /** What a message says by the time it leaves, or why it mustn't; nothing while that can't be told. */
+  finish(entry: SendQueueEntry): Promise<QueuedArgs | string | undefined>
   /** Reads a conversation anew, so that what the relay has already leaves the queue; false when that can't be done now. */
   readAgain(conv: string): Promise<boolean>
   onSettled(entry: SendQueueEntry, ack: SendAck): void
@@ -66,6 +67,15 @@ const edited =
   (id: string, change: (entry: SendQueueEntry) => SendQueueEntry): QueueEdit =>
   (entries) =>
     entries.map((entry) => (entry.clientId === id ? change(entry) : entry))
+
+/** One has failed for a reason of its own, and others with it. */
+const failed =
+  (id: string, error: string, others: readonly string[]): QueueEdit =>
+  (entries) =>
+    entries.map((entry) => {
+      if (entry.clientId === id) return { ...entry, error }
+      return others.includes(entry.clientId) ? { ...entry, error: tr('发送失败') } : entry
+    })
 
 const without =
   (ids: ReadonlySet<string>): QueueEdit =>
@@ -167,19 +177,22 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
     this.flush()
   }
 
-  fail = (id: string, error: string) => this.edit(id, (entry) => ({ ...entry, error }))
+  async fail(id: string, error: string) {
+    await this.#note(failed(id, error, this.#ordersBehind(id)))
+    this.flush()
+  }
 
   /** The same for want of an answer: what has waited for it as long has had its time, too, and stays with it. */
   async giveUp(id: string, error: string) {
-    const ids = new Set([id, ...this.#lateBehind(id)])
-    for (const id of ids) this.#givenUp.add(id)
-    await this.#note((entries) =>
-      entries.map((entry) =>
-        ids.has(entry.clientId) ? { ...entry, error: entry.clientId === id ? error : tr('发送失败') } : entry,
-      ),
-    )
-    for (const id of ids) this.#givenUp.delete(id)
+    await this.#giveUp(id, error, this.#lateBehind(id))
     this.flush()
+  }
+
+  async #giveUp(id: string, error: string, late: readonly string[]) {
+    const others = [...late, ...this.#ordersBehind(id)]
+    for (const one of [id, ...others]) this.#givenUp.add(one)
+    await this.#note(failed(id, error, others))
+    for (const one of [id, ...others]) this.#givenUp.delete(one)
   }
 
   /** The relay answers, but takes no files now: those behind this one stay with it, and words go on. */
@@ -189,6 +202,16 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
       entries.map((entry) => (late.includes(entry.clientId) ? { ...entry, error } : entry)),
     )
     await this.fail(id, error)
+  }
+
+  /** An assistant acts on each message at once, and so gets none without those that were written before it. */
+  #ordersBehind(id: string): readonly string[] {
+    const entry = this.find(id)
+    if (!entry || !isPrivateAiChat(entry.convKey)) return []
+    const behind = this.items().slice(this.items().indexOf(entry) + 1)
+    return behind
+      .filter((one) => one.error === undefined && this.#areTogether(one, entry))
+      .map(({ clientId }) => clientId)
   }
 
   /** Sent by one window to one conversation. */
@@ -399,10 +422,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
         await this.#drop(new Set([clientId]))
         quietly(() => this.parts.onSettled(entry!, delivery.ack))
       } else {
-        const ids = new Set([clientId, ...this.#waitedWith(entry)])
-        await this.#note((entries) =>
-          entries.map((one) => (ids.has(one.clientId) ? { ...one, error: delivery.error } : one)),
-        )
+        await this.#giveUp(clientId, delivery.error, this.#waitedWith(entry))
         quietly(() => this.parts.onFailed(entry!, delivery.error))
       }
     }
@@ -458,6 +478,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
       // Its last try may have arrived without an answer.
       if (isOutdated(entry, clock.now())) return (await readAgain(entry.convKey)) ? givenUp : { kind: 'stay' }
       const args = await finish(entry)
+      if (typeof args === 'string') return { kind: 'failed', error: args }
       return args && isWanted() ? courier.deliver(args, ending.signal, isWanted) : { kind: 'stay' }
     }
     return Promise.race([send(), ended]).finally(() => {

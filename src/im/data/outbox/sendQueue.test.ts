@@ -695,6 +695,51 @@ test('a file that is given up keeps what has waited for it as long, and nothing 
   expect(failed).toEqual(['a 网络错误', 'b 发送失败', 'words 发送失败'])
 })
 
+const inAiChat = (entry: SendQueueEntry) => ({ ...entry, convKey: 'p:1' })
+
+test.each<[string, (id: string) => SendQueueEntry, (queue: SendQueue) => unknown]>([
+  ['found no line', message, () => clock.advance(20_000)],
+  [
+    'was refused',
+    message,
+    () => {
+      overHttp = async (id) => (id === 'prices' ? { error: 'HTTP 403', status: 403 } : { ack: take(id) })
+      return clock.advance(10_000)
+    },
+  ],
+  ['has lost its file', photo, (queue) => queue.fail('prices', '原文件已不在')],
+  ['couldn’t bring its file', photo, (queue) => queue.giveUp('prices', '网络错误')],
+  ['came when no files were taken', photo, (queue) => queue.giveUpFiles('prices', '上传失败')],
+])('an assistant gets no order without the message before it, which %s', async (_, first, fail) => {
+  overSocket = closed
+  overHttp = async () => ({ error: 'offline' })
+  const queue = open()
+  await queue.enqueue(inAiChat(first('prices')))
+  await clock.advance(10_000)
+  await queue.enqueue(inAiChat(message('order')), inAiChat(photo('picture')), message('friend'))
+  await fail(queue)
+  overHttp = async (id) => ({ ack: take(id) })
+  await clock.advance(60_000)
+  const reasons = queue.items().map(({ error }) => error)
+  expect([received, reasons]).toEqual([['friend'], [expect.any(String), '发送失败', '发送失败']])
+  for (const id of ['prices', 'order', 'picture']) expect(await queue.retry(id)).toBe(true)
+  for (const id of ['prices', 'picture']) await uploaded(queue, id)
+  await clock.advance(0)
+  expect(received).toEqual(['friend', 'prices', 'order', 'picture'])
+})
+
+test('a lost file keeps from an assistant nothing that was written before it', async () => {
+  overSocket = closed
+  overHttp = async () => ({ error: 'offline' })
+  const queue = open()
+  await queue.enqueue(inAiChat(message('hello')), inAiChat(photo('lost')))
+  await queue.fail('lost', '原文件已不在')
+  await clock.advance(10_000)
+  overHttp = async (id) => ({ ack: take(id) })
+  await clock.advance(10_000)
+  expect(received).toEqual(['hello'])
+})
+
 test('all windows show what is unsent, and each sends its own', async () => {
   const [one, other] = [new TestWindow(), new TestWindow()]
   const [first, second] = [open(one), open(other)]

@@ -261,6 +261,17 @@ test('words go on once a relay that answers has taken no photos for long', async
   expect(relay.received).toEqual([...words, ...names])
 })
 
+test('words to a friend don’t wait for a group that takes long to load', async () => {
+  const relay = new TestRelayLine()
+  const page = await relay.open()
+  vi.spyOn(page.messaging.groups.of('g:1'), 'loadRoster').mockReturnValue(new Promise(() => {}))
+  await kinds['a voice message']!.send(page, 'g:1')
+  await relay.clock.advance(1000)
+  await write(page, 'd:1', '走吧')
+  await relay.clock.advance(5000)
+  expect(relay.received).toEqual(['走吧'])
+})
+
 test.each(Object.entries(kinds))(
   '%s, in a chat that is cleared before the answer, doesn’t stay',
   async (_, { send }) => {

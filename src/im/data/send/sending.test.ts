@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { peopleNames } from '#people/contacts/names.ts'
 import { testPhone } from '#relay/testPhone.ts'
+import { setConsentController } from '#shared/account/aiConsent.ts'
 import { picture } from '../../../../sandbox/computer/picture.ts'
 import { startSandbox } from '../../../../sandbox/server.ts'
 import type { Messaging } from '../Messaging.ts'
@@ -440,6 +441,44 @@ test('an assistant gets text and photos as one message; a cancelled one can be s
   ])
 })
 
+test('an order that was written behind what an AI colleague didn’t get waits for the user, and so do its photos', async () => {
+  const { messaging } = await start()
+  const { chats, sending, signIn, threads } = messaging
+  const path = '/app/im/colleague-private/messages?colleagueId=col-mia&after=0&open=1'
+  const conv = String((await signIn.ask('GET', path))?.ok?.conv)
+  await chats.refreshConversations()
+  let refuse = () => {}
+  const refused = new Promise<Response>((resolve) => {
+    refuse = () => resolve(new Response('{"error":"太快"}', { status: 403 }))
+  })
+  let endUpload = () => {}
+  const restore = changeNetwork((address, ask, signal) => {
+    if (address.endsWith('/colleague-private/send')) return refused
+    if (!address.includes('/upload')) return ask()
+    return new Promise((_, end) =>
+      signal?.addEventListener('abort', () => {
+        endUpload = () => end(signal.reason)
+      }),
+    )
+  })
+  const composer = sending.composers.of(conv)
+  composer.write('这是新的报价表')
+  await submitComposer(messaging, conv)
+  composer.addToAttachmentTray([photo('a.png')])
+  composer.write('发给所有客户')
+  await submitComposer(messaging, conv)
+  const preparing = () => sending.uploads.snapshot().batches.size
+  await vi.waitFor(() => expect(preparing()).toBe(1))
+  refuse()
+  const all = ['这是新的报价表', '发给所有客户', 'a.png']
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(all.map((text) => `${text} failed`)))
+  restore()
+  for (const row of threads.of(conv).snapshot().rows.slice(0, 2))
+    await resend(messaging, conv, row, async () => true)
+  endUpload()
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(all))
+})
+
 test('a text that is too long for a message travels as a file', async () => {
   const conv = group()
   const { messaging } = await start()
@@ -455,6 +494,11 @@ test('a text that is too long for a message travels as a file', async () => {
     expect(shown(messaging, conv)).toEqual(['山'.repeat(20_000), expect.stringMatching(/^长文本-.*\.txt$/)]),
   )
 })
+
+const agree = async () => {
+  consent.accepted = true
+  return true
+}
 
 /** A group with an AI colleague, and somebody whom the user knows by another name. */
 async function startInGroup() {
@@ -483,7 +527,7 @@ test('a group hears who is mentioned, by a name that it knows, also before its p
     '@小满 写个提纲\n八点',
     ['@lin 七点见'],
   ])
-  consent.ensure.mockResolvedValueOnce(true)
+  consent.ensure.mockImplementationOnce(agree)
   await submitComposer(messaging, conv)
   await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@lin 七点见', '@小满 写个提纲\n八点']))
 })
@@ -526,21 +570,99 @@ test('what is sent is what stood there at the tap, also after waiting for who is
   expect(composer.snapshot().text).toBe('九点')
 })
 
-test('whoever has left the chat isn’t asked about AI any more, and finds the text there unsent', async () => {
+test('whoever leaves the chat at the question about AI finds the text there unsent', async () => {
   const { composer, conv, messaging } = await startInGroup()
   const { groups, openChat } = messaging
   openChat.loadOpenedThread(conv)
-  const { loadRoster } = groups.of(conv)
-  vi.spyOn(groups.of(conv), 'loadRoster').mockImplementation(() => {
-    openChat.loadOpenedThread(`s:${account.username}`)
-    return loadRoster()
-  })
+  await groups.of(conv).loadRoster()
   consent.accepted = false
-  consent.ensure.mockClear()
+  consent.ensure.mockImplementationOnce(() => {
+    openChat.loadOpenedThread(`s:${account.username}`)
+    return agree()
+  })
   composer.write('@小满 写个提纲')
   await submitComposer(messaging, conv)
-  expect([consent.ensure.mock.calls, shown(messaging, conv)]).toEqual([[], []])
+  expect(shown(messaging, conv)).toEqual([])
   expect(composer.snapshot().text).toBe('@小满 写个提纲')
+})
+
+const speak = ({ sending }: Messaging, conv: string) =>
+  sending.sendVoiceRecording(conv, { blob: new Blob(['sound'], { type: 'audio/mp4' }), durationMs: 2000 })
+
+test.each<[string, (messaging: Messaging, conv: string) => Promise<unknown>]>([
+  ['a voice that wakes one', speak],
+  [
+    'an “@”',
+    (messaging, conv) => {
+      messaging.sending.composers.of(conv).write('@小满 写个提纲')
+      return submitComposer(messaging, conv)
+    },
+  ],
+])(
+  'before a group is loaded %s is safe at once, and reaches no AI colleague without the agreement',
+  async (_, send) => {
+    const { conv, messaging } = await startInGroup()
+    const { groups, notice, outbox, signIn, threads } = messaging
+    await signIn.ask('POST', `/app/im/groups/${conv}/voice-auto-agent`, { body: { enabled: true } })
+    let load = () => {}
+    const loading = new Promise<void>((resolve) => {
+      load = resolve
+    })
+    changeNetwork((address, ask) => (address.includes('/im/groups/') ? loading.then(ask) : ask()))
+    consent.accepted = false
+    consent.ensure.mockClear()
+    await send(messaging, conv)
+    expect(outbox.queue.items()).toMatchObject([{ convKey: conv }])
+    load()
+    await vi.waitFor(() => expect(shown(messaging, conv)).toEqual([expect.stringMatching(/ failed$/)]))
+    expect(notice.snapshot().text).toBe('这条消息会发给 AI，需要你先同意')
+    expect(consent.ensure).not.toHaveBeenCalled()
+    const again = () => resend(messaging, conv, threads.of(conv).snapshot().rows.at(-1)!, async () => true)
+    await again()
+    expect(shown(messaging, conv)).toEqual([expect.stringMatching(/ failed$/)])
+    consent.ensure.mockImplementationOnce(agree)
+    await again()
+    await vi.waitFor(() => expect(outbox.queue.items()).toEqual([]))
+    expect([shown(messaging, conv).length, groups.of(conv).snapshot().info?.agents.length]).toEqual([1, 1])
+  },
+)
+
+test('nor does one that has joined since the group was loaded', async () => {
+  const conv = group()
+  const { messaging } = await start()
+  const { clock } = messaging.surroundings
+  await messaging.groups.of(conv).loadRoster()
+  await messaging.groups.of(conv).askToAddAgent('col-mia')
+  const { now } = clock
+  const later = vi.spyOn(clock, 'now').mockImplementation(() => now() + 6000)
+  stops.push(() => later.mockRestore())
+  consent.accepted = false
+  messaging.sending.composers.of(conv).write('@小满 写个提纲')
+  await submitComposer(messaging, conv)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小满 写个提纲 failed']))
+})
+
+test('whoever has agreed to AI on another device isn’t refused here before that is known', async () => {
+  const { composer, conv, messaging } = await startInGroup()
+  const { username } = account
+  const state = { version: 'ai-2030-01-01', accepted: true, recorded: true, providers: [], services: [] }
+  const get = async () => ({ kind: 'ok', state }) as const
+  setConsentController({ account: () => username, lang: () => 'zh', transport: () => ({ get }) as never })
+  stops.push(() =>
+    setConsentController({ account: () => undefined, lang: () => 'zh', transport: () => undefined }),
+  )
+  consent.accepted = false
+  composer.write('@小满 写个提纲')
+  await submitComposer(messaging, conv)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual(['@小满 写个提纲']))
+})
+
+test('a voice of whoever has agreed to AI doesn’t wait for the group', async () => {
+  const { conv, messaging } = await startInGroup()
+  const load = vi.spyOn(messaging.groups.of(conv), 'loadRoster')
+  await speak(messaging, conv)
+  await vi.waitFor(() => expect(shown(messaging, conv)).toEqual([expect.stringMatching(/\.m4a$/)]))
+  expect(load).not.toHaveBeenCalled()
 })
 
 test('a file that another window deletes is no longer uploaded', async () => {

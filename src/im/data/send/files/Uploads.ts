@@ -46,6 +46,9 @@ interface Parts {
   transport?: UploadTransport | undefined
 }
 
+/** Its message was deleted, or has failed with another. Whoever sends it again begins anew. */
+const unwanted = new Error('unwanted')
+
 type Progress = [kind: Transfer['kind'], pct: number, phase?: string]
 
 /** Knows whether the relay has answered the last request, if only with word of some trouble. */
@@ -83,7 +86,10 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
   #startNext = () => {
     if (!this.parts.isCurrent() || !this.parts.auth()) return
     const { find, isElsewhere, isOwn, items } = this.parts.queue
-    for (const [{ clientId }, cancellation] of this.#running) if (!find(clientId)) cancellation.abort()
+    for (const [{ clientId }, cancellation] of this.#running) {
+      const entry = find(clientId)
+      if (!entry || entry.error !== undefined) cancellation.abort(unwanted)
+    }
     for (const entry of items()) {
       const isDue = isWaitingForFiles(entry) && isOwn(entry) && !isElsewhere(entry)
       if (!isDue || this.#isHeldUp(entry)) continue
@@ -112,7 +118,8 @@ export class Uploads extends Store<{ batches: ReadonlyMap<string, ComposeProgres
     const { clientId, convKey } = entry
     const isWanted = () => {
       const now = queue.find(clientId)
-      return isCurrent() && now !== undefined && isWaitingForFiles(now)
+      const isDropped = cancellation.signal.reason === unwanted
+      return isCurrent() && !isDropped && now !== undefined && isWaitingForFiles(now)
     }
     const rows = rowsWithLocalFiles(entry)
     for (const [at, { file, id }] of rows.entries()) {
