@@ -2,9 +2,10 @@ import { useState } from 'react'
 import { fillPlaceholders } from '#i18n/locale.ts'
 import { Row } from '#ui/kit/Row.tsx'
 import type { Close } from '#ui/layers/Over.tsx'
+import { useConfirm } from '#ui/layers/useConfirm.ts'
 import { Sheet } from '#ui/sheets/Sheet.tsx'
 import { useNotebookTr } from '../notebookTr.ts'
-import { normalizeFolderPath } from '../notes/folders.ts'
+import { folderPaths, isWithin, normalizeFolderPath, parentOf } from '../notes/folders.ts'
 import type { NotebookDesk } from '../open/NotebookDesk.ts'
 import { FieldWithButton } from './FieldWithButton.tsx'
 import { folderName } from './folderTree.ts'
@@ -21,7 +22,24 @@ export function FolderMenuSheet({ desk, path, close }: Props) {
   const tr = useNotebookTr()
   const [mode, setMode] = useState<'menu' | 'subfolder' | 'rename'>('menu')
   const name = folderName(path)
+  const confirm = useConfirm()
   const titles = { menu: name, subfolder: tr('新建子文件夹'), rename: tr('重命名文件夹') }
+
+  /** The folders within go with it, on all devices, and nothing brings them back. */
+  async function remove() {
+    const { folders, notes } = desk.notebook.snapshot()
+    const within = folderPaths(notes, folders).filter((other) => other !== path && isWithin(other, path))
+    const message = tr('其中 {n} 个子文件夹会一并从所有同步设备中移除，无法撤销。所有笔记将移至「{place}」。')
+    const question = {
+      title: fillPlaceholders(tr('移除文件夹「{name}」？'), { name }),
+      message: fillPlaceholders(message, { n: within.length, place: parentOf(path) || tr('根目录') }),
+      confirmText: tr('移除文件夹'),
+      danger: true,
+    }
+    if (within.length > 0 && !(await confirm(question))) return
+    close()
+    await desk.removeFolder(path)
+  }
 
   async function submit(typed: string, store: (folder: string) => Promise<boolean>) {
     const folder = normalizeFolderPath(typed)
@@ -59,10 +77,7 @@ export function FolderMenuSheet({ desk, path, close }: Props) {
             icon="folderIn"
             title={tr('移除文件夹（笔记移回上一级）')}
             leads="nowhere"
-            onClick={() => {
-              close()
-              void desk.removeFolder(path)
-            }}
+            onClick={() => void remove()}
           />
         </div>
       )}

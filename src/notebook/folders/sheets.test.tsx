@@ -133,6 +133,29 @@ test('the question about a note that couldn’t be deleted stays', async () => {
   expect(notebook.snapshot().notes).toEqual([])
 })
 
+test('a folder with others in it goes only once somebody knows what goes with it', async () => {
+  const { desk, notebook, write } = await openSheets()
+  const note = await write('Plan')
+  await notebook.changePage(note.id, (page) => ({ ...page, folder: '工作/例会/周会' }))
+  await notebook.createFolder('工作/例会/月会')
+  await notebook.createFolder('工作/例会录音')
+  const question = page.getByRole('alertdialog')
+  const remove = async (path: string) => {
+    desk.sheet.open({ kind: 'folder', path })
+    await page.getByRole('button', { name: '移除文件夹（笔记移回上一级）' }).click()
+  }
+  await remove('工作/例会')
+  await expect.element(question).toHaveTextContent(/2 个子文件夹.*移至「工作」/)
+  await question.getByRole('button', { name: '取消' }).click()
+  expect(notebook.snapshot().folders).toContain('工作/例会/月会')
+  await remove('工作/例会')
+  await question.getByRole('button', { name: '移除文件夹' }).click()
+  await expect.poll(() => notebook.snapshot().folders).toEqual(['工作', '工作/例会录音'])
+  expect(pageOf(notebook.stored(note.id)!)?.folder).toBe('工作')
+  await remove('工作/例会录音')
+  await expect.poll(() => notebook.snapshot().folders).toEqual(['工作'])
+})
+
 test('a new folder is named at once, and Escape gives the focus back', async () => {
   const { desk } = await openSheets()
   const button = document.createElement('button')

@@ -1,7 +1,7 @@
 import { announce } from '../announce.ts'
 import { layerAt } from './layer.ts'
 
-/** Dialogs and menus in sight, the newest last. */
+/** Dialogs and menus in sight. */
 const inSight: HTMLElement[] = []
 const covered = new Set<Element>()
 let isDue = false
@@ -32,12 +32,16 @@ function coverSoon() {
 const isModal = (dialog: HTMLElement) =>
   dialog.matches('[aria-modal="true"]') || dialog.querySelector('[aria-modal="true"]') !== null
 
+/** Of two in one layer the later one on the page lies on top. */
+const isBefore = (dialog: HTMLElement, other: HTMLElement) =>
+  (dialog.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING) > 0
+
 function cover() {
   for (const element of covered) element.removeAttribute('aria-hidden')
   covered.clear()
   const placed = inSight
     .map((dialog) => ({ dialog, layer: layerAt(dialog) }))
-    .sort((a, b) => a.layer - b.layer)
+    .sort((a, b) => a.layer - b.layer || (isBefore(a.dialog, b.dialog) ? -1 : 1))
   const top = placed.findLastIndex(({ dialog }) => isModal(dialog))
   if (top >= 0)
     hideAround(

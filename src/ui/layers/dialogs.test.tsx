@@ -110,11 +110,13 @@ test('after a look at another room the focus is where it was in the dialog', asy
 
 interface Layers {
   outer?: boolean
+  /** Opened from the outer one, it lies in the same layer. */
+  asked?: boolean
   inner?: boolean
   shown?: boolean
 }
 
-function Layers({ outer = false, inner = false, shown = true }: Layers) {
+function Layers({ outer = false, asked = false, inner = false, shown = true }: Layers) {
   return (
     <>
       <button type="button">提交</button>
@@ -122,6 +124,11 @@ function Layers({ outer = false, inner = false, shown = true }: Layers) {
         {outer && (
           <OverDialog label="日期" close={close}>
             <button type="button">确定</button>
+            {asked && (
+              <OverDialog label="时间" close={close}>
+                <button type="button">现在</button>
+              </OverDialog>
+            )}
           </OverDialog>
         )}
         {inner && (
@@ -134,6 +141,8 @@ function Layers({ outer = false, inner = false, shown = true }: Layers) {
   )
 }
 
+const both = { outer: true, asked: true }
+
 test.each<[string, Layers[], string[]]>([
   ['nothing is open', [{}], ['提交']],
   ['a dialog lies over the page', [{ outer: true }], ['确定']],
@@ -143,6 +152,11 @@ test.each<[string, Layers[], string[]]>([
   ['the dialog has gone first', [{ outer: true, inner: true }, { inner: true }, {}], ['提交']],
   ['the dialog is open in another room', [{ outer: true }, { outer: true, shown: false }], ['提交']],
   ['its room is back', [{ outer: true }, { outer: true, shown: false }, { outer: true }], ['确定']],
+  [
+    'the room of a dialog over a dialog is back',
+    [{ outer: true }, both, { ...both, shown: false }, both],
+    ['现在'],
+  ],
 ])('only what is on top can be read out and pressed: %s', async (_, steps, read) => {
   const screen = await render(<Layers />)
   showToast('已保存')

@@ -82,11 +82,14 @@ const isTypingElsewhere = (page: Element) => {
   return isEditableElement(activeElement) && isDisplayed(activeElement) && !page.contains(activeElement)
 }
 
+/** Not a drawer that is closed. */
+const pageWithin = ':is([role="dialog"], [role="region"])[tabindex]:not([inert], [inert] *)'
+
 /** Gives a page that opens the focus, if it is in sight. The answer is called when the page goes, and gives it back. */
 export function focusPage(page: HTMLElement, isInSight = true) {
   const giveBack = rememberFocus(page)
   if (isInSight && !page.contains(document.activeElement) && !isTypingElsewhere(page)) {
-    const named = page.querySelector<HTMLElement>('[role="dialog"][tabindex], [role="region"][tabindex]')
+    const named = page.querySelector<HTMLElement>(pageWithin)
     // By itself WebKit forgets here that somebody goes by keys.
     const focusVisible = openers.get(page)?.isVisible || undefined
     ;(named ?? page).focus({ preventScroll: true, focusVisible })

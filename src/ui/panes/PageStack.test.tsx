@@ -274,6 +274,9 @@ function Mails() {
             <button type="button" onClick={() => setTimeout(late.current)}>
               answer in {name}
             </button>
+            <div inert>
+              <div role="dialog" aria-label="drawer" tabIndex={-1} />
+            </div>
           </>
         )}
       />

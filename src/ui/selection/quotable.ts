@@ -65,23 +65,37 @@ export function quoteSelectionIn(container: Element): QuoteSelection | undefined
 
 /** What was read from a range, with each address as it was written: only its host is drawn. */
 function withWholeAddresses(text: string, body: Element, range: Range): string {
+  const { endContainer, endOffset, startContainer, startOffset } = range
   const links = [...body.querySelectorAll<HTMLElement>('a[data-written]')]
-  return links.reduceRight((text, link) => {
-    const drawn = range.intersectsNode(link) ? rangeOfAllText(link) : undefined
-    if (!drawn) return text
-    const { endContainer, endOffset, startContainer, startOffset } = range
+  const selected = links.filter((link) => range.intersectsNode(link))
+  if (selected.length === 0) return text
+  // Only a selection knows the breaks between blocks, so blanks don't count.
+  const letters = [...text.matchAll(/\S/g)]
+  let passed = 0
+  let last = range
+  let whole = ''
+  let read = 0
+  for (const link of selected) {
+    const drawn = rangeOfAllText(link)
+    if (!drawn) continue
     if (drawn.comparePoint(startContainer, startOffset) === 0) drawn.setStart(startContainer, startOffset)
     if (drawn.comparePoint(endContainer, endOffset) === 0) drawn.setEnd(endContainer, endOffset)
-    const before = rangeBetween(startContainer, startOffset, drawn.startContainer, drawn.startOffset)
-    // Only a selection knows the breaks between blocks, so blanks don't count.
-    const at = lettersOf(text)[lettersOf(String(before)).length]?.index
+    const between = rangeBetween(
+      last.startContainer,
+      last.startOffset,
+      drawn.startContainer,
+      drawn.startOffset,
+    )
+    passed += String(between).replace(/\s+/g, '').length
+    last = drawn
+    const at = letters[passed]?.index
     const part = String(drawn)
-    if (at === undefined || !part || !text.startsWith(part, at)) return text
-    return text.slice(0, at) + link.dataset.written + text.slice(at + part.length)
-  }, text)
+    if (at === undefined || !part || !text.startsWith(part, at)) continue
+    whole += text.slice(read, at) + link.dataset.written
+    read = at + part.length
+  }
+  return whole + text.slice(read)
 }
-
-const lettersOf = (text: string) => [...text.matchAll(/\S/g)]
 
 export function textNodesOf(element: Element): Text[] {
   const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)

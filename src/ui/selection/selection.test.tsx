@@ -55,6 +55,14 @@ test('a selection inside one text can be quoted, one that touches anything else 
   expect(quoteSelectionIn(thread)).toBeUndefined()
 })
 
+test('thousands of addresses are read as they were written, and soon', () => {
+  const words = 'words '.repeat(20)
+  const written = 'https://a.example/report'
+  const { body, thread } = message(`<p>${words}<a data-written="${written}">a.example</a></p>`.repeat(2500))
+  document.getSelection()!.selectAllChildren(body)
+  expect(quoteSelectionIn(thread)?.text.split(/\n+/)).toEqual(Array(2500).fill(words + written))
+})
+
 test('one entry of the list of links can be quoted by itself', () => {
   const list =
     '<ul data-unquoted data-reference-links><li><a href="https://a.example/">a.example</a></li></ul>'

@@ -361,6 +361,8 @@ test.each([
   '`a``',
   '\\',
   '_',
+  '"user_id":1,',
+  '"__id":1,',
   'http://',
   '**http://a**',
   '>',
@@ -382,7 +384,7 @@ test.each([
 ])('100 kB of "%s" are read and written in time', (text) => {
   const start = workTime()
   docToMarkdown(markdownToDoc(many(text)))
-  docToMarkdown(markdownToDoc(`a${many(text)} b`))
+  docToMarkdown(markdownToDoc(`a${many(text)} b__`))
   expect(workTime() - start).toBeLessThan(2000)
 })
 

@@ -126,6 +126,7 @@ class InlineReader {
 
   /** "年__月__日": within a word "__" is a mark only where "**" would be none, for only there the app writes it. */
   #isGapInWord(at: number) {
+    if (!this.#signs.startsWith('__', at)) return false
     const end = this.#closing('__', at + 3)
     const before = this.#text.slice(Math.max(0, at - 20), at)
     const after = this.#text.slice(end + 2, end + 22)

@@ -28,6 +28,8 @@ interface View extends ResultCapabilities {
   /** Why the relay didn't say what it offers. */
   error: string
   onlyAwaiting: boolean
+  /** The discussion has been read at this visit. */
+  isRead: boolean
   mark: DiscussionMark | undefined
 }
 
@@ -60,6 +62,7 @@ export class OpenResult extends Store<View> {
       commentAttachments: known?.commentAttachments === true,
       error: '',
       onlyAwaiting: false,
+      isRead: false,
       mark: undefined,
     })
     const { api, surroundings } = workbench
@@ -109,6 +112,7 @@ export class OpenResult extends Store<View> {
     this.#polling.start()
     return () => {
       this.#isShown = false
+      this.change({ isRead: false })
       for (const stop of stops) stop()
       this.#polling.stop()
       this.#mentioned.clear()
@@ -119,9 +123,11 @@ export class OpenResult extends Store<View> {
   }
 
   read = async () => {
-    if (await this.#hasDiscussion())
+    if (await this.#hasDiscussion()) {
       await Promise.all([this.discussion.read(), this.search.snapshot().hits?.read()])
-    else if (this.#hasNoDiscussion) await this.discussion.readResult()
+      const { error, isLoading } = this.discussion.snapshot()
+      if (this.#isShown && !isLoading && !error) this.change({ isRead: true })
+    } else if (this.#hasNoDiscussion) await this.discussion.readResult()
   }
 
   /** Once more what went wrong. */

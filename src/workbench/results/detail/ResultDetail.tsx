@@ -7,6 +7,7 @@ import { prefersReducedMotion } from '#ui/motion.ts'
 import { useStore } from '#ui/useStore.ts'
 import { keepOrbAbove } from '../../assistant/orbFloor.ts'
 import type { ReplyTarget } from '../../discussion/replyTarget.ts'
+import { useColleagueNews } from '../../discussion/useColleagueNews.ts'
 import { useReadingPlace } from '../../discussion/useReadingPlace.ts'
 import { useStickyContext } from '../../discussion/useStickyContext.ts'
 import { WordsLeft } from '../../discussion/WordsLeft.tsx'
@@ -44,7 +45,7 @@ function KnownResult({ workbench, item, onBack, liveSavers = [] }: Props) {
   const body = useRef<HTMLDivElement>(null)
   const talk = useRef<HTMLElement>(null)
   const editor = useRef<ComposerHandle>(null)
-  const { mark, sharedDiscussion } = useStore(open)
+  const { isRead, mark, sharedDiscussion } = useStore(open)
   const { newest, viewed } = useStore(open.version)
   const { comments, isGone } = useStore(open.discussion)
   const { hits, isOpen: isSearching } = useStore(open.search)
@@ -62,6 +63,7 @@ function KnownResult({ workbench, item, onBack, liveSavers = [] }: Props) {
   const shown = shownResult({ newest, viewed })
   const { docPassed, scrolled } = useStickyContext(area, body, `${shown.revision} ${isSearching} ${isGone}`)
   useReadingPlace(area, open.discussion, mark)
+  useColleagueNews(workbench, comments, isRead)
   const behavior = prefersReducedMotion() ? 'instant' : 'smooth'
   const toTop = () => area.current?.scrollTo({ top: 0, behavior })
   const toDiscussion = () => talk.current?.scrollIntoView({ block: 'start', behavior })

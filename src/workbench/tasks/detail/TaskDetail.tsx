@@ -3,6 +3,7 @@ import { PageHeader } from '#ui/kit/PageHeader.tsx'
 import { prefersReducedMotion } from '#ui/motion.ts'
 import { useStore } from '#ui/useStore.ts'
 import { keepOrbAbove } from '../../assistant/orbFloor.ts'
+import { useColleagueNews } from '../../discussion/useColleagueNews.ts'
 import { useReadingPlace } from '../../discussion/useReadingPlace.ts'
 import { useStickyContext } from '../../discussion/useStickyContext.ts'
 import { WordsLeft } from '../../discussion/WordsLeft.tsx'
@@ -58,12 +59,14 @@ function KnownTask({ workbench, task, error, onBack }: KnownProps) {
   const talk = useRef<HTMLElement>(null)
   const { mark } = useStore(open)
   const replies = useStore(open.discussion.list, ({ rows }) => rows)
+  const isRead = useStore(open.discussion.list, ({ isLoaded }) => isLoaded)
   const isSearching = useStore(open.search, ({ isOpen }) => isOpen)
   const isAnswering = useStore(open.note, ({ isOpen }) => isOpen)
   const display = useTaskDisplay(workbench, task)
   useEffect(open.follow, [open])
   const { docPassed, scrolled } = useStickyContext(area, body, `${id}:${isSearching ? 1 : 0}`)
   useReadingPlace(area, open.discussion.list, mark)
+  useColleagueNews(workbench, replies, isRead)
   useQuestionInSight(area, isAnswering ? questionIn(task, replies)?.id : undefined)
 
   const blocks = historyBlocks(task, replies)
