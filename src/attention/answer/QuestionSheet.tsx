@@ -19,8 +19,10 @@ import {
   expectPictures,
   picturesArrive,
   stillOffered,
+  withImages,
 } from './answerDrafts.ts'
 import type { QuestionAnswer, QuestionRequest } from './asks.ts'
+import { LostImages } from './LostImages.tsx'
 import { QuestionOptions } from './QuestionOptions.tsx'
 import own from './QuestionSheet.module.css'
 import styles from './request.module.css'
@@ -135,12 +137,13 @@ export function QuestionSheet(props: Props) {
           onChange={(change) => {
             // The user may have gone on writing while a picture was read.
             const now = answerDrafts.get(questionId) ?? blank
-            answerDrafts.keep(questionId, { ...now, images: change(now.images ?? []) })
+            answerDrafts.keep(questionId, withImages(now, change(now.images ?? [])))
           }}
           onExpect={(arrival) => expectPictures(questionId, arrival)}
         />
         <p className={styles.hint}>{tr('任务会一直等你选择,不会超时;发送新消息会跳过此问题。')}</p>
       </div>
+      <LostImages draft={draft} />
       {error && (
         <p role="alert" className={styles.error}>
           {tr(error)}

@@ -271,3 +271,31 @@ test('an answer waits for the photo just taken', async () => {
   await expect.poll(() => answer.mock.calls).toEqual([[{ selected: [], freeText: '看图', images }]])
   await expect.poll(() => answerDrafts.snapshot().drafts.size).toBe(0)
 })
+
+test('whoever answers after the phone has ended the app hears that a picture is missing', async () => {
+  const answer = vi.fn(async () => true)
+  const form = questionForm({ allowFreeText: true }, answer)
+  const screen = await render(form)
+  const takePhoto = async () => {
+    await button('添加图片').click()
+    await button('拍照').click()
+    await expect.element(page.getByText('正在处理 1 张图片…')).toBeVisible()
+    reading.isDone(photo)
+    await expect.element(page.getByText('正在处理 1 张图片…')).not.toBeInTheDocument()
+  }
+  const note = page.getByText('图片没有保存下来')
+  await takePhoto()
+  expect(note.query()).toBeNull()
+
+  const kept = localStorage.getItem('tovra.answerDrafts')!
+  answerDrafts.forget()
+  localStorage.setItem('tovra.answerDrafts', kept)
+  await screen.rerender(<p />)
+  await screen.rerender(form)
+  await expect.element(note).toBeVisible()
+  await takePhoto()
+  await expect.element(note).toBeVisible()
+  await button('发送').click()
+  expect(answer).toHaveBeenCalledExactlyOnceWith({ selected: [], images: [{ type: 'image', ...photo }] })
+  await expect.element(note).not.toBeInTheDocument()
+})

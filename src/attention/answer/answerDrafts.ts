@@ -10,6 +10,8 @@ export interface AnswerDraft {
   typed: string
   /** They last as long as the page. */
   images?: readonly ImagePart[]
+  /** How many it was given, those that went with their page included. */
+  imageCount?: number
   /** It is being sent. */
   isOnItsWay?: boolean
 }
@@ -19,11 +21,30 @@ export const answerDrafts = new KeptDrafts<AnswerDraft>({
   storage: keyValue,
   key: 'tovra.answerDrafts',
   read: (value) => {
-    const { selected, typed } = isRecord(value) ? value : {}
+    const { selected, typed, imageCount } = isRecord(value) ? value : {}
     if (!Array.isArray(selected) || typeof typed !== 'string') return undefined
-    return { selected: selected.filter((choice) => typeof choice === 'string'), typed }
+    return {
+      selected: selected.filter((choice) => typeof choice === 'string'),
+      typed,
+      ...(typeof imageCount === 'number' && { imageCount }),
+    }
   },
-  clean: ({ selected, typed }) => ({ selected, typed: redactMailCredentials(typed) }),
+  clean: ({ selected, typed, imageCount }) => ({
+    selected,
+    typed: redactMailCredentials(typed),
+    ...(imageCount && { imageCount }),
+  }),
+})
+
+/** How many of its pictures went with their page, as when a phone ends the app. */
+const lostImages = ({ images = [], imageCount = 0 }: AnswerDraft) => Math.max(0, imageCount - images.length)
+
+export const hasLostImages = (draft: AnswerDraft) => lostImages(draft) > 0
+
+export const withImages = (draft: AnswerDraft, images: readonly ImagePart[]): AnswerDraft => ({
+  ...draft,
+  images,
+  imageCount: images.length + lostImages(draft),
 })
 
 /** The question may have changed since they were chosen. */

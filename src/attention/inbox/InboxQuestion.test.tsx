@@ -67,3 +67,18 @@ test('only the conversation sends the pictures of an answer, and only what is st
     expect(onAnswer).toHaveBeenCalledExactlyOnceWith({ selected: ['train'] })
   })
 })
+
+test('whoever answers here after the phone has ended the app hears that a picture is missing', async () => {
+  const request = { question: '哪张发票？', options: [], allowFreeText: true }
+  const note = page.getByText('图片没有保存下来')
+  answerDrafts.keep('q4', { selected: [], typed: '见图' })
+  await render(<InboxQuestion id="q4" revision={1} request={request} onAnswer={async () => true} />)
+  expect(note.query()).toBeNull()
+  answerDrafts.keep('q4', { selected: [], typed: '见图', imageCount: 1 })
+  await expect.element(note).toBeVisible()
+  await vi.waitFor(async () => {
+    await page.getByRole('button', { name: '提交回答' }).click()
+    expect(answerDrafts.get('q4')).toBeUndefined()
+  })
+  expect(note.query()).toBeNull()
+})

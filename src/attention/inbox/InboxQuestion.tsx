@@ -10,6 +10,7 @@ import { useStore } from '#ui/useStore.ts'
 import { AskedAction } from '../answer/AskedAction.tsx'
 import { answerDrafts, stillOffered } from '../answer/answerDrafts.ts'
 import type { QuestionRequest } from '../answer/asks.ts'
+import { LostImages } from '../answer/LostImages.tsx'
 import { QuestionOptions } from '../answer/QuestionOptions.tsx'
 import form from '../answer/QuestionSheet.module.css'
 import request from '../answer/request.module.css'
@@ -100,6 +101,7 @@ export function InboxQuestion({ id, revision, request: asked, busy, error, onAns
           />
         </div>
       )}
+      <LostImages draft={draft} />
       {hasPictures && <p className={request.hint}>{tr('这条回答里的图片只能在原会话里发送')}</p>}
       {error && (
         <p role="alert" className={request.error}>

@@ -256,6 +256,55 @@ test('calls that weren’t all seen can’t be agreed to yet, and Back puts them
   await expect.element(button(/继续选择/)).toHaveTextContent('要替你同时打这 5 通电话吗？')
 })
 
+test.each([
+  [
+    'a private value',
+    { question: { questionId: 's3', request: { question: '验证码', secret: true, options: [] } } },
+  ],
+  ['a call', proposed('c5', [brief])],
+])('whoever is in the middle of a word writes on when the assistant asks for %s', async (_, request) => {
+  const { run } = await asked({ question })
+  const composer = page.getByRole('textbox', { name: 'composer' })
+  await composer.fill('周六')
+  run.askAnswered('q1')
+  run.ask(request)
+  await expect.element(button(/继续选择/)).toBeVisible()
+  await userEvent.keyboard('上午')
+  await expect.element(composer).toHaveValue('周六上午')
+
+  // Whoever has sent their words isn't writing any more.
+  run.askAnswered(request.question.questionId)
+  await composer.fill('')
+  run.ask(request)
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+})
+
+test('a private value that was begun goes on after a cut link, and not in a half-written message', async () => {
+  const secret = { questionId: 's4', request: { question: '验证码', secret: true, options: [] } }
+  const { run } = await asked({ question })
+  const composer = page.getByRole('textbox', { name: 'composer' })
+  await composer.fill('周六')
+  run.askAnswered('q1')
+  run.ask({ question: secret })
+  await button(/继续选择/).click()
+  const field = page.getByRole('textbox', { name: '私密输入' })
+  await field.fill('4815')
+  run.follow('r1', { blocks: [] })
+  await expect.element(composer).toHaveFocus()
+  run.ask({ question: secret })
+  await expect.element(field).toHaveValue('4815')
+
+  // Whoever has put it aside by then writes on.
+  await button('收起，先看聊天').click()
+  await composer.fill('周六上午')
+  run.follow('r1', { blocks: [] })
+  await expect.element(button(/继续选择/)).not.toBeInTheDocument()
+  run.ask({ question: secret })
+  await expect.element(button(/继续选择/)).toBeVisible()
+  await userEvent.keyboard('十点')
+  await expect.element(composer).toHaveValue('周六上午十点')
+})
+
 test('a wished change outlives folding and an answer that got lost', async () => {
   const { answers } = await asked(proposed('c3', [brief]))
   answers.answerQuestion.mockResolvedValueOnce(false)

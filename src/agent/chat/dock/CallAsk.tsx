@@ -3,9 +3,8 @@ import { OutboundCallConfirm, outboundCallConfirmTitle } from '#attention/answer
 import { QuestionMiniBar } from '#attention/answer/QuestionSheet.tsx'
 import { useTr } from '#i18n/locale.ts'
 import type { OutboundCallProposal } from '#shared/calls/proposal.ts'
-import { useAnyOverlayOpen } from '#ui/layers/back.ts'
-import { useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
+import { useUnaskedSheet } from './useUnaskedSheet.ts'
 
 interface Props {
   questionId: string
@@ -17,9 +16,7 @@ interface Props {
 /** The assistant wants to phone somebody. */
 export function CallAsk(props: Props) {
   const tr = useTr()
-  /** Whoever is busy with something else finds it in the dock afterwards. */
-  const isElsewhere = useAnyOverlayOpen()
-  const sheet = useOver(isElsewhere ? undefined : true)
+  const sheet = useUnaskedSheet()
   const { now } = useStore(sheet)
   if (now) return <OutboundCallConfirm {...props} onMinimize={now.close} />
   const question = outboundCallConfirmTitle(props.confirm, tr)

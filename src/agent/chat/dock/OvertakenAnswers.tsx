@@ -5,6 +5,7 @@ import { ignoreEarlyTaps } from '#ui/gestures/earlyTaps.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import styles from './DockNote.module.css'
 import { DockNote } from './DockNote.tsx'
 
 /** The questions that were answered elsewhere while somebody was writing here. */
@@ -18,7 +19,7 @@ export function useOvertakenAnswers({ run }: ConversationCoordinator) {
 export function OvertakenAnswers({ ids }: { ids: readonly string[] }) {
   const tr = useTr()
   return ids.map((id) => (
-    <div key={id} ref={ignoreEarlyTaps}>
+    <div key={id} ref={ignoreEarlyTaps} className={styles.held}>
       <DockNote>
         <UnsentAnswer id={id} />
         <Button kind="text" onClick={() => answerDrafts.drop(id)}>

@@ -4,10 +4,9 @@ import { browserAskTitle } from '#attention/takeover/browserPrompt.ts'
 import { SecretInputSheet } from '#attention/takeover/SecretInputSheet.tsx'
 import { useTr } from '#i18n/locale.ts'
 import { emit } from '#shared/events.ts'
-import { useAnyOverlayOpen } from '#ui/layers/back.ts'
-import { useOver } from '#ui/layers/Over.tsx'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { useUnaskedSheet } from './useUnaskedSheet.ts'
 
 interface Props {
   chat: ConversationCoordinator
@@ -20,9 +19,7 @@ interface Props {
 export function PrivateAsk({ chat, question, value, onChange }: Props) {
   const tr = useTr()
   const { questionId, request, error } = question
-  /** Whoever is busy with something else finds it in the dock afterwards. */
-  const isElsewhere = useAnyOverlayOpen()
-  const sheet = useOver(isElsewhere ? undefined : true)
+  const sheet = useUnaskedSheet()
   const { now } = useStore(sheet)
   if (!now) {
     const title = browserAskTitle(request, tr)

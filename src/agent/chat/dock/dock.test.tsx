@@ -1,8 +1,12 @@
-import { useRef, useState } from 'react'
-import { expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { type CSSProperties, type ReactNode, useRef, useState } from 'react'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { UserMessageBubbles } from '#agent/render/message/own/UserMessageBubbles.tsx'
+import { answerDrafts } from '#attention/answer/answerDrafts.ts'
+import { PermissionSheet } from '#attention/answer/PermissionSheet.tsx'
+import { QuestionSheet } from '#attention/answer/QuestionSheet.tsx'
+import { ComposerCard, ComposerRow, ComposerStopButton } from '#composer/ComposerCard.tsx'
 import { setEnterSends } from '#composer/sendMode.ts'
 import { setComposerVoiceMode, useComposerVoiceMode } from '#composer/talk/voiceMode.ts'
 import { testPicture } from '#people/faces/testFaces.ts'
@@ -11,12 +15,15 @@ import type { MultiNodeController } from '#relay/multiNodeController.ts'
 import { blobToBase64 } from '#shared/text/base64.ts'
 import { announce } from '#ui/announce.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
+import { ConversationFrame } from '../ConversationFrame.tsx'
 import { RunStore } from '../run/RunStore.ts'
 import { ComposerDraft } from '../sending/ComposerDraft.ts'
 import { TranscriptStore } from '../transcript/TranscriptStore.ts'
+import { Dock, DockCard } from './Dock.tsx'
 import { DraftTray } from './DraftTray.tsx'
 import { draftTile } from './draftTiles.ts'
 import { MessageField } from './MessageField.tsx'
+import { OvertakenAnswers } from './OvertakenAnswers.tsx'
 import { SlashMenu } from './SlashMenu.tsx'
 
 vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
@@ -264,3 +271,86 @@ test('a skill’s command is sent as whatever else is in the field', async () =>
   expect(sent).toEqual(['/tidy'])
   expect(chat.draft.isEmpty).toBe(true)
 })
+
+/** A request above the composer, on a phone that lies on its side, with its keyboard up. */
+async function askLying(width: number, height: number, keyboard: number, request: ReactNode) {
+  const { classList, style } = document.documentElement
+  await page.viewport(width, height)
+  classList.add('kb-up')
+  style.setProperty('--kb', `${keyboard}px`)
+  onTestFinished(async () => {
+    classList.remove('kb-up')
+    style.removeProperty('--kb')
+    await page.viewport(390, 844)
+  })
+  const header = {
+    position: 'absolute',
+    inset: '0 0 auto',
+    height: 92,
+    zIndex: 'var(--layer-header)',
+  } as const
+  await render(
+    <div style={{ position: 'fixed', inset: 0, '--pane-header-height': '92px' } as CSSProperties}>
+      <ConversationFrame>
+        <header style={header} />
+        <Dock>
+          <DockCard joined>
+            {request}
+            <ComposerCard joined>
+              <ComposerRow>
+                <textarea aria-label="composer" style={{ flex: 1, height: 44 }} />
+                <ComposerStopButton onPress={() => {}} />
+              </ComposerRow>
+            </ComposerCard>
+          </DockCard>
+        </Dock>
+      </ConversationFrame>
+    </div>,
+  )
+}
+
+const deciding = ['拒绝', '允许一次', '本次会话允许', '总是允许', '跳过', '发送', '停止']
+
+/** Which decisions a finger can come upon, and whether it finds the whole button or an edge only. */
+function withinReach(room: number) {
+  const found = [...document.querySelectorAll('button')].flatMap((button) => {
+    const { left, width } = button.getBoundingClientRect()
+    const hits = Array.from({ length: room }, (_, y) => document.elementFromPoint(left + width / 2, y))
+    const height = hits.filter((hit) => button.contains(hit)).length
+    const name = button.ariaLabel ?? button.textContent
+    return height > 0 && deciding.includes(name) ? [[name, height >= 44 ? 'whole' : 'edge']] : []
+  })
+  return Object.fromEntries(found)
+}
+
+test.each([
+  [844, 390, 209],
+  [932, 430, 209],
+  [667, 375, 200],
+])(
+  'on a phone of %i × %i px that lies on its side nothing is allowed or stopped unseen',
+  async (...phone) => {
+    const [, height, keyboard] = phone
+    const room = height - keyboard
+    const command = { toolName: 'bash', command: 'rm -rf dist' }
+    await askLying(...phone, <PermissionSheet id="p" request={command} onDecide={() => {}} />)
+    expect(withinReach(room)).toEqual({ 拒绝: 'whole', 允许一次: 'whole', 停止: 'whole' })
+
+    const answering = { account: 'lin', questionId: 'lying', auth: () => null, onAnswer: async () => true }
+    const options = ['林夏', '财务', '法务', '行政'].map((label) => ({ value: label, label }))
+    const several = { question: '抄送给谁？', options, multiSelect: true, allowFreeText: true }
+    await askLying(...phone, <QuestionSheet {...answering} request={several} onFold={() => {}} />)
+    page.getByRole('button', { name: '法务' }).element().scrollIntoView()
+    expect(withinReach(room)).toEqual({ 跳过: 'whole', 发送: 'whole', 停止: 'whole' })
+
+    const asked = { question: '发给谁？', options: [] }
+    await askLying(...phone, <QuestionSheet {...answering} request={asked} onFold={() => {}} />)
+    await page.getByRole('textbox', { name: '你的回答' }).fill('发给林夏')
+    expect(withinReach(room)).toEqual({ 跳过: 'whole', 发送: 'whole' })
+
+    await askLying(...phone, <OvertakenAnswers ids={['lying']} />)
+    await expect.element(page.getByRole('textbox', { name: '你写下的内容' })).toBeVisible()
+    expect(withinReach(room)).toEqual({ 停止: 'whole' })
+    answerDrafts.drop('lying')
+  },
+)
