@@ -113,6 +113,24 @@ test('after another sign-in nothing more goes out', async () => {
   close()
 })
 
+test('nobody who signs in meanwhile reads who has got a part of it', async () => {
+  const { close, conv, run, sentTo, signIn } = await start()
+  let isCurrent = true
+  const forwarding = new Forwarding(
+    { ctl: signIn.ctl, me: signIn.me, isCurrent: () => isCurrent },
+    async () => true,
+  )
+  const send = forwarding.send.bind(forwarding)
+  vi.spyOn(forwarding, 'send').mockImplementation(async (part) => {
+    await send(part)
+    isCurrent = false
+  })
+  const source: ForwardSource = { kind: 'messages', conv, seqs: [1, 2] }
+  const { reasons } = await forwardToTargets({ ...run, forwarding, source }, [lin], '')
+  expect([reasons, bodies(await sentTo('lin'))]).toEqual([['登录账号已切换，消息未发送'], ['一']])
+  close()
+})
+
 test('what an earlier forward has left is asked about once, and only its own account', async () => {
   const { close, conv, run, sentTo, signIn } = await start()
   const source: ForwardSource = { kind: 'messages', conv, seqs: [1, 2, 3] }

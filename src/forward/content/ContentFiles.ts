@@ -26,6 +26,9 @@ type Image = NonNullable<ForwardPayload['images']>[number]
 /** Photos whose format has room for the place. */
 const photoNames = /\.(?:jpe?g|png|webp|hei[cf])$/i
 
+/** Pages tell no place, and look like one that somebody in between has sent in place of a film. */
+const pageNames = /\.html?$/i
+
 /** Puts what is forwarded into the relay's store: each file once, for all targets and all tries. */
 export class ContentFiles {
   readonly #ids = new Map<string, string>()
@@ -65,6 +68,7 @@ export class ContentFiles {
    */
   forPeople(id: string, name: string): Promise<string> {
     return this.#once(`people ${id}`, async () => {
+      if (pageNames.test(name)) return id
       // A photo that was seen in its chat is on the phone.
       if (!photoNames.test(name) && !(await tellsPlace(this.ctl, id))) return id
       if (!mimeForSave(name).startsWith('video/')) return this.#withoutPlace(id, name)

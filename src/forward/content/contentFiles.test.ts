@@ -46,3 +46,12 @@ test('a photo that the line or the relay kept from being looked at isn’t passe
   relay.mockResolvedValueOnce(new Response(null, { status: 404 }))
   expect(await files.forPeople('f2', '日落.jpg')).toBe('f2')
 })
+
+test('an assistant’s HTML report is passed on, also where the relay sends whole files only', async () => {
+  relay.mockImplementation(async (url) =>
+    url.endsWith('/url')
+      ? Response.json({ url: '/ticket' })
+      : new Response('<!doctype html><h1>周报</h1>', { headers: { 'content-type': 'text/html' } }),
+  )
+  expect(await filesAsking(async () => false).forPeople('f3', '周报.html')).toBe('f3')
+})

@@ -53,11 +53,11 @@ export class Forwarding {
     this.#note?.reached(name)
   }
 
-  /** Somebody doesn't get the rest: what they have, in words for the user. */
+  /** Somebody doesn't get the rest: what they have, in words for the user and nobody who signs in meanwhile. */
   missed(name: string): readonly string[] {
     const n = this.#received
     this.#received = 0
-    return n > 0 ? [fillPlaceholders(tr('{name} 已收到 {n} 条'), { name, n })] : []
+    return n > 0 && this.signIn.isCurrent() ? [fillPlaceholders(tr('{name} 已收到 {n} 条'), { name, n })] : []
   }
 
   /** The user hears how the try went. */
