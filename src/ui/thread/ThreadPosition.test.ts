@@ -196,6 +196,14 @@ test('the reader is led to a row, which then stays in place', () => {
   expect([offset(), position.snapshot().away]).toEqual([240, true])
 })
 
+test('whoever is led to one of the last rows of a longer thread goes along with its end', () => {
+  const { box, grow, position, toEnd } = threadWithRow()
+  Object.assign(box, { scrollTop: 900, scrollHeight: 1500 })
+  position.showRow(7)
+  grow(100)
+  expect([toEnd(), position.snapshot().away]).toEqual([0, false])
+})
+
 test('whoever is led to a row of a short thread has its end in sight, until something below the row grows', () => {
   const { box, grow, growAbove, offset, position, toEnd } = threadWithRow()
   const showRow = () => {

@@ -140,7 +140,9 @@ export class ThreadPosition extends Store<PositionView> {
     scroller.scrollTo({ top: scroller.scrollTop + offset - scroller.clientHeight * middle })
     // Where everything fits, no scrolling tells that the end is in sight.
     this.updateStickToBottom()
-    this.#place = this.#rows?.firstVisibleSeqAnchor(seq)
+    // There what loads late would carry the row off; a longer thread goes along with its end.
+    const fits = scrollMetrics(scroller).maxTop === 0
+    if (fits || !this.isFollowing) this.#place = this.#rows?.firstVisibleSeqAnchor(seq)
   }
 
   /** What comes in at the end in sight matters more than the row that the reader was led to. */

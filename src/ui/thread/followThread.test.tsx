@@ -184,6 +184,22 @@ test('a message that the reader unfolds at the end stays where it is', async () 
   expect(t.position.snapshot().canJump).toBe(true)
 })
 
+test('whoever was led to a row of a short thread, and writes then, has its end above the composer', async () => {
+  const t = await thread()
+  t.stop()
+  const { scroller, composer, position, find } = t
+  const content = find('[data-content]')
+  const offsetOf = () => content.getBoundingClientRect().top
+  const rows = { offsetOf, firstVisibleSeqAnchor: () => ({ seq: 1, offset: offsetOf() }) }
+  scroller.style.height = `${scroller.scrollHeight}px`
+  stop = followThread({ scroller, content, composer, rows }, position)
+  position.showRow(1)
+  await nextFrames()
+  composer.focus()
+  await t.append(100)
+  expect([t.toEnd(), position.isFollowing]).toEqual([0, true])
+})
+
 test('touching the thread puts the keyboard away, touching a button in it doesn’t', async () => {
   const t = await thread()
   stop = t.stop

@@ -91,7 +91,7 @@ export class TailKeeper {
       now.content === last.content &&
       now.top === last.top
     if (distance(onlyHeightChanged ? last : now) < tailFollowZonePx) {
-      if (!thread.shouldFollow() || distance(now) > 0.5) this.#followTail()
+      this.#followTail()
       return this.#remember()
     }
     this.#wasStuck = thread.shouldFollow()
