@@ -1,6 +1,6 @@
 import { mentionable, mentionRoster } from '#composer/mentions/mentionPeople.ts'
 import { tr } from '#i18n/locale.ts'
-import { inTime } from '#platform/clock.ts'
+import { type Clock, inTime } from '#platform/clock.ts'
 import { aiConsentAccepted, aiConsentStore } from '#shared/account/aiConsent.ts'
 import { colleagueOfAccount, isGroupChat } from '#shared/im/conversationIds.ts'
 import { mentionedAccounts, mentionsAgent, mentionsForOthers, type Person } from '#shared/im/mentions.ts'
@@ -72,8 +72,10 @@ export async function finishMessage(
   const people = peopleOfGroup(parts, entry.convKey)
   // The relay says itself that somebody isn't in the group any more.
   if (!people) return group.snapshot().isGone ? args : undefined
-  if (reachesGroupAgent(parts, entry.convKey, entry.localBody ?? body) && !(await hasAgreed()))
-    return tr('这条消息会发给 AI，需要你先同意')
+  if (reachesGroupAgent(parts, entry.convKey, entry.localBody ?? body)) {
+    const isAgreedTo = await hasAgreed(parts.surroundings.clock)
+    if (!isAgreedTo) return isAgreedTo === false ? tr('这条消息会发给 AI，需要你先同意') : undefined
+  }
   if (!mayMention) return args
   return {
     ...args,
@@ -82,9 +84,11 @@ export async function finishMessage(
   }
 }
 
-/** Whoever has agreed on another device, or to newer words, is known to the relay alone. */
-async function hasAgreed() {
-  if (!aiConsentAccepted()) await aiConsentStore.refresh()
+/** Whoever has agreed on another device, or to newer words, is known to the relay alone. Nothing while that is silent. */
+async function hasAgreed(clock: Clock) {
+  if (aiConsentAccepted()) return true
+  const refreshing = aiConsentStore.refresh().then(() => true)
+  if (!(await inTime(clock, newsWithinMs, refreshing, false))) return undefined
   return aiConsentAccepted() || aiConsentStore.snapshot().server?.accepted === true
 }
 

@@ -1,4 +1,6 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { aiConsentStore } from '#shared/account/aiConsent.ts'
+import type { Group } from '../groups/Group.ts'
 import { memoryPhone } from '../testSurroundings.ts'
 import { submitComposer } from './submitComposer.ts'
 import { type Line, type TestPage, TestRelayLine } from './testRelayLine.ts'
@@ -261,10 +263,23 @@ test('words go on once a relay that answers has taken no photos for long', async
   expect(relay.received).toEqual([...words, ...names])
 })
 
-test('words to a friend don’t wait for a group that takes long to load', async () => {
+const silence = new Promise<never>(() => {})
+
+test.each<[string, (group: Group) => unknown]>([
+  ['a group that takes long to load', (group) => vi.spyOn(group, 'loadRoster').mockReturnValue(silence)],
+  [
+    'a relay that doesn’t say whether the user agrees to AI',
+    (group) => {
+      const told = { voiceAutoAgent: true, agents: [{ colleagueId: 'col-mia' }], members: [] }
+      vi.spyOn(group, 'askForInfo').mockResolvedValue({ ok: told })
+      const refresh = vi.spyOn(aiConsentStore, 'refresh').mockReturnValue(silence)
+      onTestFinished(() => refresh.mockRestore())
+    },
+  ],
+])('words to a friend don’t wait for %s', async (_, fallSilent) => {
   const relay = new TestRelayLine()
   const page = await relay.open()
-  vi.spyOn(page.messaging.groups.of('g:1'), 'loadRoster').mockReturnValue(new Promise(() => {}))
+  fallSilent(page.messaging.groups.of('g:1'))
   await kinds['a voice message']!.send(page, 'g:1')
   await relay.clock.advance(1000)
   await write(page, 'd:1', '走吧')
