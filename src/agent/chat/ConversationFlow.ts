@@ -25,7 +25,7 @@ interface FlowParts {
   sender: Pick<Sender, 'drainLocalQueue' | 'returns'>
   courier: Pick<TurnCourier, 'redeliverPending' | 'settleBegun'>
   turns: Pick<TurnRunner, 'isBeginning'>
-  queues: Pick<QueueActions, 'isReturning'>
+  queues: Pick<QueueActions, 'isCorrecting'>
   actions: Pick<ConversationActions, 'stopAgain' | 'stops'>
   colleague: Pick<ColleaguePlace, 'hasMoved' | 'isOne' | 'snapshot'>
   history: Pick<HostHistory, 'readStatus'>
@@ -95,7 +95,7 @@ export class ConversationFlow {
     const canBegin = localQueue.next(edits.has) !== undefined && !colleague.snapshot().moved
     const areUnconfirmed = pending.unconfirmed.length > 0
     const isRoadTaken = this.#isDelivering || turns.isBeginning
-    const isQueueResting = this.#isQueueResting || queues.isReturning
+    const isQueueResting = this.#isQueueResting || queues.isCorrecting
     return nextStep({
       isOpen: isOpen(),
       isInReach: binding.reach === 'there',

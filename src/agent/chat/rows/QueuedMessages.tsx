@@ -11,7 +11,6 @@ import { tellNews } from '#ui/tellNews.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import type { HostQueueItem, LocalQueueEntry, PendingUserMessage } from '../model.ts'
-import { useReach } from '../useReach.ts'
 import { WaitingAction, WaitingBubble } from './WaitingBubble.tsx'
 import { WaitingEditor } from './WaitingEditor.tsx'
 
@@ -19,12 +18,11 @@ interface Props {
   chat: ConversationCoordinator
   /** What waits there, whichever device sent it. */
   onComputer: readonly (HostQueueItem & { isDelivered: boolean })[]
-  /** The rows of what will stand behind that. */
-  leaving: readonly ReactElement[]
+  /** What is on its way there, or back to this phone while it is being rewritten. */
+  leaving: readonly PendingUserMessage[]
+  leavingRow: (message: PendingUserMessage) => ReactElement
   /** What this phone sent, and so has the pictures of. */
   sent: readonly PendingUserMessage[]
-  /** Those of it that are on their way back to this phone, if they are being rewritten. */
-  rewritten: readonly PendingUserMessage[]
 }
 
 /** A message that waits for its turn, on the computer or on this phone. */
@@ -52,7 +50,7 @@ const fromPhone = (message: LocalQueueEntry | PendingUserMessage): Queued => {
 }
 
 /** What waits for the end of the present turn. */
-export function QueuedMessages({ chat, onComputer, leaving, sent, rewritten }: Props) {
+export function QueuedMessages({ chat, onComputer, leaving, leavingRow, sent }: Props) {
   const { entries } = useStore(chat.localQueue)
   const { drafts } = useStore(chat.edits)
   const fromHost = (item: Props['onComputer'][number]): Queued => {
@@ -69,9 +67,12 @@ export function QueuedMessages({ chat, onComputer, leaving, sent, rewritten }: P
       <QueuedMessage key={message.id} chat={chat} message={message} edit={edit} />
     )
   }
-  const onPhone = [...rewritten, ...entries].map(fromPhone)
   // In one list, for an editor stays open while its message comes back to this phone.
-  return [...onComputer.map(fromHost).map(row), ...leaving, ...onPhone.map(row)]
+  return [
+    ...onComputer.map(fromHost).map(row),
+    ...leaving.map((message) => (drafts.has(message.id) ? row(fromPhone(message)) : leavingRow(message))),
+    ...entries.map(fromPhone).map(row),
+  ]
 }
 
 interface RowProps {
@@ -85,17 +86,16 @@ const EditedMessage = ({ chat, message, edit }: RowProps & { edit: MessageEdit }
     text={message.text}
     draft={edit.text}
     imageCount={message.imageCount}
-    onDraft={(text) => chat.edits.keep(message.id, { text })}
+    onDraft={(text) => chat.edits.keep(message.id, { text, saved: edit.saved })}
     onCancel={() => chat.cancelQueuedEdit(message.id)}
     onSave={() => void chat.saveQueuedEdit(message.id)}
   />
 )
 
-/** With an edit that is being stored it shows the new words. Only while that can't go on, they can be written anew. */
+/** While its edit is being stored it shows the new words, and can only be written anew: that may take a whole turn. */
 function QueuedMessage({ chat, message, edit }: RowProps & { edit?: MessageEdit }) {
   const tr = useTr()
   const running = useStore(chat.run, ({ running }) => running)
-  const reach = useReach(chat)
   const { isHost, isDelivered, isOthers, isAside, lost, ...content } = message
   const { id, text, imageCount, audio } = content
   if (isDelivered) return <WaitingBubble {...content}>{tr('已送达')}</WaitingBubble>
@@ -103,9 +103,9 @@ function QueuedMessage({ chat, message, edit }: RowProps & { edit?: MessageEdit 
     return (
       <WaitingBubble {...content} text={resentText(text, edit.text, false)} queued>
         {tr('排队中')}
-        {reach !== 'there' && (
-          <WaitingAction onPress={() => chat.edits.keep(id, { text: edit.text })}>{tr('编辑')}</WaitingAction>
-        )}
+        <WaitingAction onPress={() => chat.edits.keep(id, { text: edit.text, saved: edit.text })}>
+          {tr('编辑')}
+        </WaitingAction>
       </WaitingBubble>
     )
   }

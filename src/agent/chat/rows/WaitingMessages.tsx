@@ -22,21 +22,20 @@ export function WaitingMessages({ chat }: { chat: ConversationCoordinator }) {
   const { pending, queued } = unshown(sent, queue, shownIds({ messages, live }), isHeld)
   const { drafts } = useStore(chat.edits)
   useUndeliveredTold(chat, pending.at(-1))
-  const isRewritten = ({ id }: PendingUserMessage) => drafts.has(id)
-  const rowsOf = (isLeaving: boolean) =>
-    pending
-      .filter((message) => !isRewritten(message) && (message.state === 'unknown') === isLeaving)
-      .map((message) => <PendingInsertRow key={message.id} chat={chat} message={message} />)
+  const isLeaving = ({ id, state }: PendingUserMessage) => state === 'unknown' || drafts.has(id)
+  const row = (message: PendingUserMessage) => (
+    <PendingInsertRow key={message.id} chat={chat} message={message} />
+  )
   return (
     <>
-      {rowsOf(false)}
+      {pending.filter((message) => !isLeaving(message)).map(row)}
       <QueueHoldBar chat={chat} />
       <QueuedMessages
         chat={chat}
         onComputer={queued}
-        leaving={rowsOf(true)}
+        leaving={pending.filter(isLeaving)}
+        leavingRow={row}
         sent={sent}
-        rewritten={pending.filter(isRewritten)}
       />
     </>
   )

@@ -126,7 +126,7 @@ export class Outgoing {
       this.#others,
       () => this.queues.takeOver(),
     )
-    this.#retireReturned()
+    this.#letGoOfReturned()
     this.hostQueue = new HostQueue(binding)
 
     const { draft, voice, edits, localQueue, pending, hostQueue } = this
@@ -260,14 +260,14 @@ export class Outgoing {
   }
 
   /** A message that was on its way back to this phone when its window ended is there twice. */
-  #retireReturned() {
-    this.pending.retire(...this.localQueue.snapshot().entries.map(({ id }) => id))
+  #letGoOfReturned() {
+    this.pending.letGo(this.localQueue.snapshot().entries.map(({ id }) => id))
   }
 
   /** What they hold back by now may still be stored as on its way. */
   #othersAreDone = () => {
     const { binding, around } = this.parts
-    this.pending.retire(...loadLocalQueue(around.storage, binding.queueKey).map(({ id }) => id))
+    this.pending.letGo(loadLocalQueue(around.storage, binding.queueKey).map(({ id }) => id))
     void this.pending.load().then(this.#askAfterBegun)
   }
 
@@ -279,7 +279,7 @@ export class Outgoing {
     const { isOpen, news } = this.parts
     if (!isOpen()) return
     const waiting = this.localQueue.readAgain()
-    this.#retireReturned()
+    this.#letGoOfReturned()
     await Promise.all([this.pending.readAgain(), waiting])
     this.#askAfterBegun()
     news.due({ queue: this.localQueue.isDue() })
@@ -310,6 +310,9 @@ export class Outgoing {
     const { history } = this.parts
     await this.queues.cancelAgain()
     const { begun, listed, isAnew } = await this.hostQueue.refresh(this.pending.isRetired)
+    // Another window may have taken them back from there.
+    this.hostQueue.letGo(begun.filter(this.pending.isTaken))
+    this.pending.leaveToOthers()
     this.queues.saveAgain()
     if (isAnew) this.parts.news.due({ deliveries: true })
     for (const messageId of listed) {

@@ -91,6 +91,12 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
     return isTaken
   }
 
+  /** What other windows have taken back from the computer is out of sight here. */
+  leaveToOthers() {
+    const taken = this.snapshot().items.filter((entry) => !hasBegun(entry) && this.isTaken(entry.id))
+    this.#remove(new Set(taken.map(({ id }) => id)))
+  }
+
   /** What was sent before the app started is known. */
   get isLoaded() {
     return this.#isLoaded
@@ -184,9 +190,15 @@ export class PendingInsertStore extends Store<PendingInsertsView> {
 
   /** The messages arrived, or were taken back: they are never shown or sent again. */
   retire(...ids: readonly string[]) {
-    const gone = new Set(ids.filter((id) => !this.#retired.has(id)))
-    if (gone.size === 0) return
+    const gone = ids.filter((id) => !this.#retired.has(id))
     for (const id of gone) this.#retired.add(id)
+    this.letGo(gone)
+  }
+
+  /** The messages wait on this phone by now, and any window may send them again. */
+  letGo(ids: readonly string[]) {
+    const gone = new Set(ids)
+    if (gone.size === 0) return
     this.#order = this.#order.filter((id) => !gone.has(id))
     this.notes.remove([...gone])
     this.#remove(gone)

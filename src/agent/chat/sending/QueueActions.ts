@@ -166,14 +166,9 @@ export class QueueActions {
     pending.retire(id)
   }
 
-  /** Messages come back: what already waits here mustn't leave before them. */
-  get isReturning() {
-    return this.#returning.size > 0
-  }
-
-  /** Somebody has to go on with what the user has corrected. */
+  /** Somebody has to go on with what the user has corrected, and what already waits here mustn't leave before that. */
   get isCorrecting() {
-    return this.isReturning || this.#saved.length > 0
+    return this.#returning.size > 0 || this.#saved.length > 0
   }
 
   /** Messages whose corrections were saved in this window, and that still wait as they were. */
@@ -192,7 +187,8 @@ export class QueueActions {
   keepHere = (id: string) => this.#bringBack(id, ({ state }) => state === 'queued' || state === 'sent')
 
   async #bringBack(id: string, isThere: (message: PendingUserMessage) => boolean) {
-    const { items } = this.parts.pending.snapshot()
+    const { pending } = this.parts
+    const { items } = pending.snapshot()
     const place = items.findIndex((message) => message.id === id)
     const isBehind = (message: PendingUserMessage, at: number) =>
       at > place && isThere(message) && !hasBegun(message)
@@ -205,26 +201,27 @@ export class QueueActions {
 
   #return(id: string, next: Promise<void>) {
     const { pending, news } = this.parts
-    const comeBack = async () => {
-      await next
-      await this.#takeBack(id)
-    }
-    const returning = pending.inTurn(id, comeBack).then(() => {
-      this.#returning.delete(id)
-      news.queueDue()
-    })
+    const returning = pending
+      .inTurn(id, () => this.#takeBack(id, next))
+      .then(() => {
+        this.#returning.delete(id)
+        news.queueDue()
+      })
     this.#returning.set(id, returning)
     return returning
   }
 
-  async #takeBack(id: string) {
+  /** It comes to stand before those that were sent behind it, once they are back. */
+  async #takeBack(id: string, next: Promise<void>) {
     const { localQueue, hostQueue, pending, news } = this.parts
     const waiting = this.#sent(id)
     if (!waiting) return
     pending.take(id)
     this.#doubt(id)
     const arrival = await this.#askUntilKnown(waiting)
-    const sent = this.#sent(id)
+    await next
+    // Another window may have taken it over meanwhile.
+    const sent = pending.isElsewhere(id) ? undefined : this.#sent(id)
     if (arrival && sent) void pending.update(waiting)
     if (arrival === false && sent) {
       // What the computer held back isn't let go by a correction.
@@ -288,7 +285,7 @@ export class QueueActions {
     // Its way back may have broken off.
     if (!this.#find(id)?.isHere) await this.keepHere(id)
     // The user may have opened it again, and whoever has the conversation by then goes on.
-    const isWanted = isOpen() && edits.get(id)?.state === 'saved'
+    const isWanted = isOpen() && !pending.isTaken(id) && edits.get(id)?.state === 'saved'
     const isSaved = isWanted ? await this.#rewrite(id, text) : undefined
     this.#saving.delete(id)
     if (isSaved) edits.drop(id, saved)
@@ -314,9 +311,15 @@ export class QueueActions {
     }
   }
 
-  /** The message leaves as it was. */
+  /** The message leaves as it was, or as it was saved before the editor was opened again. */
   cancelEdit(id: string) {
-    this.parts.edits.drop(id)
+    const { edits } = this.parts
+    const { saved } = edits.get(id) ?? {}
+    if (saved !== undefined) {
+      edits.keep(id, { text: saved })
+      return void this.saveEdit(id)
+    }
+    edits.drop(id)
     this.#doubt(id)
     void this.keepHere(id)
   }

@@ -11,6 +11,8 @@ export interface MessageEdit {
    * message that waits, and outlives the page: the message mustn't leave as it was.
    */
   state?: 'new' | 'sent' | 'saved'
+  /** What was saved before the editor was opened again, and holds if that is cancelled. It lasts as long as the page. */
+  saved?: string
   /** Why it wasn't sent. */
   error?: string
   /** Only because the computer couldn't be reached: that ends by itself. */
