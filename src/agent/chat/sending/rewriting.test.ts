@@ -829,26 +829,31 @@ test('a message that is sent anew before the computer has told of it stays open 
 
 const photo = { type: 'image', mediaType: 'image/png', dataBase64: 'YQ==' } as const
 
+/** Another device's turn may begin before this phone hears of it, and so take what was to begin one of its own. */
+type Busy = 'with this phone' | 'with another' | 'unnoticed'
+
 /** "as a PDF" and two others wait on the computer for the end of a turn, in the order in which they were written. */
-async function threeWaiting(isOthersTurn = false) {
+async function threeWaiting(isBusy: Busy = 'with this phone') {
   const phone = new TestPhoneInUse(busy)
   const { computer, clock, assistant } = phone
   computer.write(said('m0', 'Hello', 'assistant'))
   const window = phone.start()
   const chat = await window.show()
-  if (isOthersTurn) assistant.beBusy()
+  if (isBusy === 'unnoticed') computer.delayMs = 500
+  if (isBusy !== 'with this phone') assistant.beBusy()
   const say = async (text: string) => {
     chat.draft.write(text)
     void chat.send()
     await clock.advance(300)
   }
-  if (!isOthersTurn) await say('write the report')
-  await clock.advance(100)
+  if (isBusy === 'with this phone') await say('write the report')
+  if (isBusy !== 'unnoticed') await clock.advance(100)
   await say('as a PDF')
   chat.draft.attach(photo)
   await say('send it to Lin')
   await say('and book a table')
-  await clock.advance(1500)
+  computer.delayMs = 0
+  await clock.advance(3000)
   const { items } = chat.hostQueue.snapshot()
   expect(items).toHaveLength(3)
   const heard = () => assistant.heard.filter((text) => text !== 'write the report')
@@ -880,6 +885,7 @@ test.each([
 type Scene = Awaited<ReturnType<typeof threeWaiting>>
 
 test.each<[string, (scene: Scene) => unknown]>([
+  ['it takes a while', () => {}],
   ['the conversation was left at once', ({ window }) => window.leave()],
   [
     'it was left without a line',
@@ -906,8 +912,8 @@ test.each<[string, (scene: Scene) => unknown]>([
   ],
 ])('a correction is sent though %s, and in its order', async (_, leave) => {
   for (const ms of [0, 150, 300, 700])
-    for (const isOthersTurn of [false, true]) {
-      const scene = await threeWaiting(isOthersTurn)
+    for (const isBusy of ['with this phone', 'with another', 'unnoticed'] as const) {
+      const scene = await threeWaiting(isBusy)
       const { phone, chat, id, heard } = scene
       phone.computer.delayMs = 100
       chat.edits.keep(id, { text: 'as a table' })
@@ -917,6 +923,6 @@ test.each<[string, (scene: Scene) => unknown]>([
       await phone.clock.advance(ms)
       await leave(scene)
       await phone.clock.advance(45_000)
-      expect(heard(), `${ms} ms, ${isOthersTurn}`).toEqual(corrected)
+      expect(heard(), `${ms} ms, ${isBusy}`).toEqual(corrected)
     }
 })
