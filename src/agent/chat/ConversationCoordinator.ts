@@ -94,11 +94,14 @@ export class ConversationCoordinator {
   readonly #sent = new Listeners()
   readonly #replied = new Listeners<[text: string]>()
   readonly #screenRequest = new Listeners<[ScreenRequest]>()
+  readonly #unseen = new Listeners()
   /** Calls back when the list should go to its end: the user sent something. */
   readonly onSent = this.#sent.add
   /** Calls back with each message that the assistant has finished. */
   readonly onReply = this.#replied.add
   readonly onScreenRequest = this.#screenRequest.add
+  /** Calls back in place of a message that would refuse what the user hasn't seen yet. */
+  readonly whileUnseen = this.#unseen.add
 
   readonly #around: ConversationSurroundings
   readonly #history: ConversationHistory
@@ -174,6 +177,7 @@ export class ConversationCoordinator {
       around: this.#around,
       isInSight: () => this.isInSight,
       routeState: this.#routeState,
+      showsUnseen: this.#showsUnseen,
       stop: () => this.actions.stopRun({ holdQueue: false }),
       news: {
         due: (what) => this.#flow.due(what),
@@ -460,6 +464,12 @@ export class ConversationCoordinator {
   /** What nobody looks at is put together now and then. */
   #nextFrame: NextFrame = (action) =>
     this.#isShown ? this.#around.nextFrame(action) : this.#around.clock.after(unseenFrameMs, action)
+
+  #showsUnseen = () => {
+    const isAny = this.#unseen.any()
+    this.#unseen.tell()
+    return isAny
+  }
 
   #routeState = () => ({
     isBlocked: !this.#isOpen || this.#isRestoring || this.colleague.snapshot().moved !== undefined,

@@ -11,6 +11,7 @@ import type { ComposerField } from '#composer/composerText.ts'
 import { setLocale } from '#i18n/locale.ts'
 import { systemClock } from '#platform/clock.ts'
 import { agreeToAi } from '#shared/account/testAiConsent.ts'
+import { Listeners } from '#shared/Listeners.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { RunStore } from '../run/RunStore.ts'
@@ -51,7 +52,9 @@ async function asked(first: Parameters<RunStore['ask']>[0] = { question }, onPho
   const binding = { host: 'pc', id: 'mine' }
   const stored = { messages: [] }
   const transcript = { subscribe: () => () => {}, snapshot: () => stored }
-  const chat = { run, answers, binding, transcript } as unknown as ConversationCoordinator
+  const unseen = new Listeners()
+  const whileUnseen = unseen.add
+  const chat = { run, answers, binding, transcript, whileUnseen } as unknown as ConversationCoordinator
   const current = onPhoneWith === undefined ? undefined : { host: 'pc', sessionId: onPhoneWith }
   const field = createRef<ComposerField & HTMLInputElement>()
   await render(
@@ -61,7 +64,7 @@ async function asked(first: Parameters<RunStore['ask']>[0] = { question }, onPho
       <input ref={field} aria-label="composer" />
     </VoiceCallContext>,
   )
-  return { run, answers }
+  return { run, answers, unseen }
 }
 
 test('a half-chosen answer outlives folding, a permission that comes first, and a cut link', async () => {
@@ -263,7 +266,7 @@ test.each([
   ],
   ['a call', proposed('c5', [brief])],
 ])('whoever is in the middle of a word writes on when the assistant asks for %s', async (_, request) => {
-  const { run } = await asked({ question })
+  const { run, unseen } = await asked({ question })
   const composer = page.getByRole('textbox', { name: 'composer' })
   await composer.fill('周六')
   run.askAnswered('q1')
@@ -271,6 +274,11 @@ test.each([
   await expect.element(button(/继续选择/)).toBeVisible()
   await userEvent.keyboard('上午')
   await expect.element(composer).toHaveValue('周六上午')
+
+  // They see it before their message refuses it, once.
+  unseen.tell()
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  expect(unseen.any()).toBe(false)
 
   // Whoever has sent their words isn't writing any more.
   run.askAnswered(request.question.questionId)

@@ -83,6 +83,7 @@ export function AssistantRequest({ chat, field }: Props) {
     return (
       <CallAsk
         key={questionId}
+        chat={chat}
         questionId={questionId}
         confirm={call}
         error={error}

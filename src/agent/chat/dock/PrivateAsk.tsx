@@ -19,7 +19,7 @@ interface Props {
 export function PrivateAsk({ chat, question, value, onChange }: Props) {
   const tr = useTr()
   const { questionId, request, error } = question
-  const sheet = useUnaskedSheet()
+  const sheet = useUnaskedSheet(chat)
   const { now } = useStore(sheet)
   if (!now) {
     const title = browserAskTitle(request, tr)

@@ -33,13 +33,15 @@ import { LeavingNotes } from './LeavingNotes.ts'
 import { LocalQueue, loadLocalQueue } from './LocalQueue.ts'
 import { hasBegun, PendingInsertStore } from './PendingInsertStore.ts'
 import { QueueActions } from './QueueActions.ts'
-import { Sender } from './Sender.ts'
+import { Sender, type SenderParts } from './Sender.ts'
 import { TurnCourier } from './TurnCourier.ts'
 import { type TurnParts, TurnRunner } from './TurnRunner.ts'
 
 const sessionGoesAwayMs = 400
 
-interface OutgoingParts extends Pick<TurnParts, 'cwd' | 'intake' | 'isOpen'> {
+interface OutgoingParts
+  extends Pick<TurnParts, 'cwd' | 'intake' | 'isOpen'>,
+    Pick<SenderParts, 'showsUnseen'> {
   binding: ConversationBinding
   run: RunStore
   notices: ConversationNotices
@@ -168,6 +170,7 @@ export class Outgoing {
       ...common,
       turns,
       preparation,
+      showsUnseen: parts.showsUnseen,
       news: { ...due, sent: news.sent, turnEnded: this.#turnEnded, skipsQuestion: news.skipsQuestion },
     })
     const { sender } = this

@@ -59,6 +59,8 @@ export interface SenderParts {
   clock: Clock
   newId: () => string
   isOpen: () => boolean
+  /** Opens what the assistant asks for and the user hasn't seen yet; false when there is nothing like that. */
+  showsUnseen: () => boolean
   news: {
     /** The user looks for what comes now. */
     sent(): void
@@ -105,6 +107,7 @@ export class Sender {
       draft.write('')
       return route.command
     }
+    if (question && this.parts.showsUnseen()) return undefined
     this.#userSends()
     if (draft.isPreparing) {
       draft.depart({ written, question })
@@ -178,8 +181,8 @@ export class Sender {
 
   /** Sends the recording that waits in the composer. From the tap on it is a message like any other. */
   async sendVoiceDraft(state: () => RouteState) {
-    const { draft, turns, voice } = this.parts
-    if (state().isBlocked || turns.projectSaveUnconfirmed()) return
+    const { draft, turns, voice, showsUnseen } = this.parts
+    if (state().isBlocked || turns.projectSaveUnconfirmed() || (this.#question && showsUnseen())) return
     const recording = voice.leave()
     if (!recording) return
     const { quote } = draft.snapshot()

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import type { PermissionDecision } from '#attention/answer/asks.ts'
+import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { settled } from '#platform/manualClock.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -108,6 +109,45 @@ test.each([
   const seen = [inSight()]
   await answer(chat)
   expect([...seen, inSight()]).toEqual(ids)
+})
+
+const recording: VoiceDraft = {
+  blob: new Blob(['sound']),
+  mediaType: 'audio/webm',
+  extension: 'webm',
+  durationMs: 1200,
+  waveform: [],
+  url: 'blob:1',
+}
+
+test.each<[string, (chat: ConversationCoordinator) => unknown, 'send' | 'sendVoiceDraft']>([
+  ['words', ({ draft }) => draft.write('周六'), 'send'],
+  ['a recording', ({ voice }) => voice.take(recording), 'sendVoiceDraft'],
+])('a call that nobody has seen yet is refused by %s only once it was opened', async (_, write, send) => {
+  const phone = new TestPhone()
+  const { computer } = phone
+  computer.runId = 'r1'
+  const chat = await phone.open()
+  computer.subscriptions[0]?.emit(call)
+  const open = vi.fn(() => seen())
+  const seen = chat.whileUnseen(open)
+  await write(chat)
+  await chat[send]()
+  expect(open).toHaveBeenCalledOnce()
+  expect(computer.asked('agent.answer')).toEqual([])
+  await chat[send]()
+  expect(computer.asked('agent.answer')).toMatchObject([{ questionId: 'q1', selected: [] }])
+})
+
+test('whoever stops the assistant by a word needn’t look first at what it asks for', async () => {
+  const phone = new TestPhone()
+  phone.computer.runId = 'r1'
+  const chat = await phone.open()
+  phone.computer.subscriptions[0]?.emit(call)
+  chat.whileUnseen(() => {})
+  chat.draft.write('/stop')
+  await chat.send()
+  expect(chat.run.running).toBe(false)
 })
 
 test('only the last answer leaves, and none after a stop', async () => {
