@@ -4,6 +4,7 @@ import { MachineCard } from '#agent/render/message/MachineCard.tsx'
 import { UserMessageBubbles } from '#agent/render/message/own/UserMessageBubbles.tsx'
 import { preventButtonFocusSteal } from '#composer/preventButtonFocusSteal.ts'
 import type { AudioPart, ImagePart } from '#shared/transcript/sessionMessages.ts'
+import { keepFree } from '#ui/keptFree.ts'
 import styles from './WaitingMessages.module.css'
 
 interface Props {
@@ -37,6 +38,7 @@ interface ActionProps {
 
 export const WaitingAction = ({ title, onPress, children }: ActionProps) => (
   <button
+    ref={keepFree}
     type="button"
     title={title}
     className={styles.action}

@@ -5,6 +5,7 @@ import { useFittedHeight } from '#composer/useFittedHeight.ts'
 import { useTr } from '#i18n/locale.ts'
 import { isBlank } from '#shared/text/whitespace.ts'
 import { parseQuotedText } from '#shared/transcript/quotes.ts'
+import { keepFree } from '#ui/keptFree.ts'
 import { Button } from '#ui/kit/Button.tsx'
 import styles from './WaitingMessages.module.css'
 
@@ -40,7 +41,7 @@ export function WaitingEditor({ text, draft, imageCount, onDraft, onSave, onCanc
         value={draft}
         onChange={(event) => onDraft(event.currentTarget.value)}
       />
-      <div className={styles.state}>
+      <div ref={keepFree} className={styles.state}>
         {tr('排队中')}
         {imageCount > 0 && ` · 📷 ×${imageCount}${tr('(图片保留)')}`}
         <Button size="small" onClick={onCancel}>

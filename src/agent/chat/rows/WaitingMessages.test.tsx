@@ -2,9 +2,11 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
+import { sleep } from '#platform/clock.ts'
 import { locationBlockText } from '#shared/text/locationBlocks.ts'
 import { privateImPrefix } from '#shared/transcript/envelopes/privateSession.ts'
 import { announce } from '#ui/announce.ts'
+import { keptFree } from '#ui/keptFree.ts'
 import { TestPhone } from '../testComputer.ts'
 import { WaitingMessages } from './WaitingMessages.tsx'
 
@@ -30,6 +32,9 @@ async function waiting(...items: object[]) {
 
 const field = page.getByRole('textbox', { name: '编辑' })
 const button = (name: string) => page.getByRole('button', { name })
+/** The pet mustn't cover it. */
+const isKeptFree = (name: string) =>
+  keptFree.snapshot().elements.some((element) => element.contains(button(name).element()))
 
 const ofTask =
   '【来自工作台任务面板】\n{"origin":{"kind":"group-workbench-task","author":"林陌"},"request":"改标题"}'
@@ -52,14 +57,38 @@ test('a waiting message is rewritten, with its place kept, and shows the new wor
   computer.answers['queue.updateText'] = ({ text }) => {
     computer.answers['queue.list'] = () => [{ id: 'q1', text }]
   }
+  await expect.element(button('编辑')).toBeVisible()
+  expect(isKeptFree('取消')).toBe(true)
   await button('编辑').click()
   await expect.element(field).toHaveValue('周五见')
   await field.fill('周六见')
+  expect(isKeptFree('保存')).toBe(true)
   await button('保存').click()
   await expect.element(field).not.toBeInTheDocument()
   expect(container).toHaveTextContent('周六见')
   await clock.advance(100)
   expect(computer.asked('queue.updateText')).toMatchObject([{ id: 'q1', text: `周六见\n\n${place}` }])
+})
+
+test('what comes back from the computer stays in its order, and can be rewritten once more meanwhile', async () => {
+  const { chat, clock, computer, container, list } = await waiting()
+  computer.answers['queue.cancel'] = () => sleep(5000, clock)
+  const items = ['周五见', '带上伞'].map((text, at) => ({ id: `q${at}`, text }))
+  for (const item of items) await chat.pending.keep({ ...item, state: 'queued' })
+  await list(...items)
+  await button('编辑').first().click()
+  await field.fill('周六见')
+  await button('保存').click()
+  await list()
+  const isSaved = () =>
+    expect.poll(() => container.textContent).toMatch(/周六见排队中编辑带上伞正在确认送达…/)
+  await isSaved()
+  await button('编辑').click()
+  await field.fill('周日')
+  await button('取消').click()
+  await isSaved()
+  await clock.advance(6000)
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ text: '周六见' }, { text: '带上伞' }])
 })
 
 test.each([

@@ -14,7 +14,7 @@ import { UnheardOrders } from '../session/UnheardOrders.ts'
 import type { HostHistory } from '../sync/HostHistory.ts'
 import type { HostQueue } from './HostQueue.ts'
 import { type LocalQueue, leavesByItself } from './LocalQueue.ts'
-import { hasBegun, type PendingInsertStore } from './PendingInsertStore.ts'
+import type { PendingInsertStore } from './PendingInsertStore.ts'
 import { inputOfEntry } from './userInput.ts'
 
 const noteMs = 5000
@@ -148,7 +148,7 @@ export class QueueActions {
   #cancel = (id: string) => this.parts.pending.inTurn(id, () => this.#tellCancelled(id))
 
   async #tellCancelled(id: string) {
-    const { hostQueue, pending, notices } = this.parts
+    const { localQueue, hostQueue, pending, notices } = this.parts
     this.cancels.begin(id)
     pending.take(id)
     try {
@@ -164,6 +164,7 @@ export class QueueActions {
     }
     // Otherwise it would be brought to the computer again.
     pending.retire(id)
+    localQueue.remove(id)
   }
 
   /** Somebody has to go on with what the user has corrected, and what already waits here mustn't leave before that. */
@@ -184,15 +185,15 @@ export class QueueActions {
    * over it. What was sent behind it comes along, the last first, so that it never arrives without this one. Those that
    * have left meanwhile stay where they are.
    */
-  keepHere = (id: string) => this.#bringBack(id, ({ state }) => state === 'queued' || state === 'sent')
-
-  async #bringBack(id: string, isThere: (message: PendingUserMessage) => boolean) {
+  async keepHere(id: string) {
     const { pending } = this.parts
     const { items } = pending.snapshot()
     const place = items.findIndex((message) => message.id === id)
-    const isBehind = (message: PendingUserMessage, at: number) =>
-      at > place && isThere(message) && !hasBegun(message)
-    const messages = place < 0 ? [] : items.filter((message, at) => at === place || isBehind(message, at))
+    // What begins a turn already goes on, and what was stopped waits for the user.
+    const leaves = pending.undelivered.filter(({ isStopped }) => !isStopped)
+    const comesAlong = (message: PendingUserMessage) =>
+      leaves.includes(message) || this.#returning.has(message.id)
+    const messages = place < 0 ? [] : [items[place]!, ...items.slice(place + 1).filter(comesAlong)]
     await messages.reduceRight(
       (next, message) => this.#returning.get(message.id) ?? this.#return(message.id, next),
       Promise.resolve(),
@@ -227,6 +228,7 @@ export class QueueActions {
       // What the computer held back isn't let go by a correction.
       if (hostQueue.snapshot().drain?.drainPaused) localQueue.hold()
       localQueue.addFirst(id, inputOfEntry(sent))
+      hostQueue.remove(id)
       pending.retire(id)
     }
     news.hostQueueChanged()
@@ -236,11 +238,12 @@ export class QueueActions {
   #sent = (id: string) =>
     this.parts.isOpen() ? this.parts.pending.snapshot().items.find((message) => message.id === id) : undefined
 
-  /** Nobody may have the message any more. */
+  /** The computer has had the message, and nobody may have it any more. */
   #doubt(id: string) {
     const { edits, pending } = this.parts
     const sent = this.#sent(id)
-    if (sent && !edits.has(id)) void pending.update({ ...sent, state: 'unknown', wasTried: true })
+    if (sent && sent.state !== 'unknown' && !edits.has(id))
+      void pending.update({ ...sent, state: 'unknown', wasTried: true })
   }
 
   /** Takes the message out on the computer, and finds out whether it had left before. Older ones keep it. */
@@ -305,8 +308,7 @@ export class QueueActions {
     if (!isOpen()) return
     for (const [id, { state }] of edits.all()) {
       if (state !== 'saved') continue
-      // What was on its way back is as uncertain as what was on its way there.
-      void this.#bringBack(id, ({ state, wasTried }) => state !== 'rejected' && wasTried === true)
+      void this.keepHere(id)
       void this.saveEdit(id)
     }
   }

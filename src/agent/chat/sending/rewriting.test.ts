@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { sleep } from '#platform/clock.ts'
 import { RelayLinkError } from '#relay/errors.ts'
 import type { SessionMessage } from '#shared/transcript/sessionMessages.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
@@ -833,8 +834,8 @@ const photo = { type: 'image', mediaType: 'image/png', dataBase64: 'YQ==' } as c
 type Busy = 'with this phone' | 'with another' | 'unnoticed'
 
 /** "as a PDF" and two others wait on the computer for the end of a turn, in the order in which they were written. */
-async function threeWaiting(isBusy: Busy = 'with this phone') {
-  const phone = new TestPhoneInUse(busy)
+async function threeWaiting(isBusy: Busy = 'with this phone', manners = busy) {
+  const phone = new TestPhoneInUse(manners)
   const { computer, clock, assistant } = phone
   computer.write(said('m0', 'Hello', 'assistant'))
   const window = phone.start()
@@ -857,7 +858,7 @@ async function threeWaiting(isBusy: Busy = 'with this phone') {
   const { items } = chat.hostQueue.snapshot()
   expect(items).toHaveLength(3)
   const heard = () => assistant.heard.filter((text) => text !== 'write the report')
-  return { phone, window, chat, id: items[0]!.id, heard }
+  return { phone, window, chat, id: items[0]!.id, heard, say }
 }
 
 const corrected = ['as a table', 'send it to Lin+', 'and book a table']
@@ -880,6 +881,69 @@ test.each([
   void chat.resumeQueue()
   await clock.advance(30_000)
   expect(heard()).toEqual([text ?? 'as a PDF', ...corrected.slice(1)])
+})
+
+test('what comes back for a correction is there once, however late the computer tells, and can be cancelled', async () => {
+  const { phone, window, chat, id, heard } = await threeWaiting()
+  const { computer, clock } = phone
+  const [, second] = chat.hostQueue.snapshot().items
+  computer.answers['queue.list'] = () => new Promise(() => {})
+  computer.delayMs = 100
+  chat.edits.keep(id, { text: 'as a table' })
+  void chat.keepQueuedHere(id)
+  await clock.advance(150)
+  void chat.cancelHostQueued(second!.id)
+  await clock.advance(1000)
+  const places = ['as a PDF', 'send it to Lin', 'and book a table'].map(window.placesOf)
+  expect(places).toEqual([['waiting'], [], ['waiting']])
+  void chat.saveQueuedEdit(id)
+  await clock.advance(45_000)
+  expect(heard()).toEqual(['as a table', 'and book a table'])
+})
+
+test.each([
+  ['is still uploaded', false, [...corrected, 'and tell Wu+']],
+  ['begins a turn after a stop', true, ['and tell Wu+', ...corrected]],
+])(
+  'a photo that %s as an earlier message is opened arrives once, and in its order',
+  async (_, isStopped, order) => {
+    const { phone, chat, id, heard, say } = await threeWaiting('with this phone', { ...busy, renames: true })
+    const { computer, clock } = phone
+    computer.answers['image.upload'] = () => sleep(2000, clock)
+    if (isStopped) await Promise.all([chat.stop(), clock.advance(1000)])
+    chat.draft.attach(photo)
+    await say('and tell Wu')
+    chat.edits.keep(id, { text: 'as a table' })
+    void chat.keepQueuedHere(id)
+    await clock.advance(2000)
+    void chat.saveQueuedEdit(id)
+    await clock.advance(20_000)
+    if (isStopped) void chat.resumeQueue()
+    await clock.advance(60_000)
+    expect(heard()).toEqual(order)
+  },
+)
+
+test('what never left can still be taken back without a line, though a message before it is opened', async () => {
+  const { phone, chat, id, say } = await threeWaiting()
+  phone.computer.cutLink()
+  await say('and tell Wu')
+  chat.edits.keep(id, { text: 'as a table' })
+  void chat.keepQueuedHere(id)
+  await phone.clock.advance(1000)
+  expect(chat.pending.snapshot().items.at(-1)).not.toHaveProperty('wasTried')
+})
+
+test('what was stopped waits for the user, though a message before it is corrected', async () => {
+  const { phone, chat, id, heard } = await threeWaiting()
+  const stopped = { state: 'unknown', wasTried: true, isStopped: true } as const
+  void chat.pending.keep({ id: 'stopped', text: 'delete it', ...stopped }, { optimistic: true })
+  chat.edits.keep(id, { text: 'as a table' })
+  void chat.keepQueuedHere(id)
+  void chat.saveQueuedEdit(id)
+  await phone.clock.advance(60_000)
+  expect(heard()).toEqual(corrected)
+  expect(chat.localQueue.snapshot().entries).toMatchObject([{ id: 'stopped', isAside: true }])
 })
 
 type Scene = Awaited<ReturnType<typeof threeWaiting>>
@@ -925,4 +989,41 @@ test.each<[string, (scene: Scene) => unknown]>([
       await phone.clock.advance(45_000)
       expect(heard(), `${ms} ms, ${isBusy}`).toEqual(corrected)
     }
+})
+
+test('messages that come back from the computer keep their order, however it answers', async () => {
+  const { phone, chat, id } = await threeWaiting()
+  const { computer, clock } = phone
+  const [, second, last] = chat.hostQueue.snapshot().items
+  const answer = computer.answers['agent.deliveryStatus']!
+  computer.answers['agent.deliveryStatus'] = (params) =>
+    params.id === last!.id ? sleep(1000, clock).then(() => answer(params)) : answer(params)
+  void chat.keepQueuedHere(second!.id)
+  void chat.keepQueuedHere(id)
+  await clock.advance(2000)
+  const texts = chat.localQueue.snapshot().entries.map(({ text }) => text)
+  expect(texts).toEqual(['as a PDF', 'send it to Lin', 'and book a table'])
+})
+
+test('no other window says that a message has arrived that was taken back from the computer', async () => {
+  const { phone, chat, id } = await threeWaiting()
+  const other = phone.start()
+  await other.show()
+  expect(other.placesOf('as a PDF')).toEqual(['on the computer'])
+  void chat.keepQueuedHere(id)
+  await phone.clock.advance(1000)
+  expect(['as a PDF', 'and book a table'].flatMap(other.placesOf)).toEqual([])
+})
+
+test('a correction isn’t undone by another window that also went on with it', async () => {
+  const { phone, window, chat, id, heard } = await threeWaiting('unnoticed')
+  chat.edits.keep(id, { text: 'as a table' })
+  void chat.keepQueuedHere(id)
+  void chat.saveQueuedEdit(id)
+  await phone.start().show()
+  window.leave()
+  await phone.clock.advance(1000)
+  await window.show()
+  await phone.clock.advance(45_000)
+  expect(heard().toSorted()).toEqual(corrected.toSorted())
 })

@@ -292,7 +292,7 @@ const stories = seeds.flatMap((seed) => [
 ])
 
 /** On such a computer messages wait, and can be rewritten there. */
-const busyStories = (count ? seeds : [17, 251, 5023, 5117]).map(
+const busyStories = (count ? seeds : [17, 251, 5023, 5117, 7082]).map(
   (seed) => [seed, 'takes one after the other', busy] as const,
 )
 
