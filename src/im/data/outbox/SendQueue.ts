@@ -68,12 +68,12 @@ const edited =
   (entries) =>
     entries.map((entry) => (entry.clientId === id ? change(entry) : entry))
 
-/** One has failed for a reason of its own, and others with it. */
+/** Some have failed for a reason of their own, and others with them. */
 const failed =
-  (id: string, error: string, others: readonly string[]): QueueEdit =>
+  (ids: readonly string[], error: string, others: readonly string[]): QueueEdit =>
   (entries) =>
     entries.map((entry) => {
-      if (entry.clientId === id) return { ...entry, error }
+      if (ids.includes(entry.clientId)) return { ...entry, error }
       return others.includes(entry.clientId) ? { ...entry, error: tr('发送失败') } : entry
     })
 
@@ -178,7 +178,7 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   }
 
   async fail(id: string, error: string) {
-    await this.#note(failed(id, error, this.#ordersBehind(id)))
+    await this.#note(failed([id], error, this.#ordersBehind([id])))
     this.flush()
   }
 
@@ -189,28 +189,27 @@ export class SendQueue extends Store<{ entries: readonly SendQueueEntry[] }> {
   }
 
   async #giveUp(id: string, error: string, late: readonly string[]) {
-    const others = [...late, ...this.#ordersBehind(id)]
+    const others = [...late, ...this.#ordersBehind([id, ...late])]
     for (const one of [id, ...others]) this.#givenUp.add(one)
-    await this.#note(failed(id, error, others))
+    await this.#note(failed([id], error, others))
     for (const one of [id, ...others]) this.#givenUp.delete(one)
   }
 
   /** The relay answers, but takes no files now: those behind this one stay with it, and words go on. */
   async giveUpFiles(id: string, error: string) {
-    const late = this.#lateBehind(id).filter((one) => one !== id && isWaitingForFiles(this.find(one)!))
-    await this.#note((entries) =>
-      entries.map((entry) => (late.includes(entry.clientId) ? { ...entry, error } : entry)),
-    )
-    await this.fail(id, error)
+    const files = [id, ...this.#lateBehind(id).filter((one) => isWaitingForFiles(this.find(one)!))]
+    await this.#note(failed(files, error, this.#ordersBehind(files)))
+    this.flush()
   }
 
   /** An assistant acts on each message at once, and so gets none without those that were written before it. */
-  #ordersBehind(id: string): readonly string[] {
-    const entry = this.find(id)
-    if (!entry || !isPrivateAiChat(entry.convKey)) return []
-    const behind = this.items().slice(this.items().indexOf(entry) + 1)
-    return behind
-      .filter((one) => one.error === undefined && this.#areTogether(one, entry))
+  #ordersBehind(lost: readonly string[]): readonly string[] {
+    const place = this.items().findIndex(({ clientId }) => lost.includes(clientId))
+    const first = this.items()[place]
+    if (!first || !isPrivateAiChat(first.convKey)) return []
+    return this.items()
+      .slice(place + 1)
+      .filter((one) => one.error === undefined && this.#areTogether(one, first))
       .map(({ clientId }) => clientId)
   }
 

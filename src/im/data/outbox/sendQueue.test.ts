@@ -696,6 +696,11 @@ test('a file that is given up keeps what has waited for it as long, and nothing 
 })
 
 const inAiChat = (entry: SendQueueEntry) => ({ ...entry, convKey: 'p:1' })
+/** One that was sent again may wait behind those that were written after it. */
+const laterFile = (fail: 'giveUp' | 'giveUpFiles') => async (queue: SendQueue) => {
+  await clock.advance(20_000)
+  await queue[fail]('picture', '发送失败')
+}
 
 test.each<[string, (id: string) => SendQueueEntry, (queue: SendQueue) => unknown]>([
   ['found no line', message, () => clock.advance(20_000)],
@@ -710,6 +715,8 @@ test.each<[string, (id: string) => SendQueueEntry, (queue: SendQueue) => unknown
   ['has lost its file', photo, (queue) => queue.fail('prices', '原文件已不在')],
   ['couldn’t bring its file', photo, (queue) => queue.giveUp('prices', '网络错误')],
   ['came when no files were taken', photo, (queue) => queue.giveUpFiles('prices', '上传失败')],
+  ['had its time as a later file found no line', photo, laterFile('giveUp')],
+  ['had its time as a later file wasn’t taken', photo, laterFile('giveUpFiles')],
 ])('an assistant gets no order without the message before it, which %s', async (_, first, fail) => {
   overSocket = closed
   overHttp = async () => ({ error: 'offline' })
