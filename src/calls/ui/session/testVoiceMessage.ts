@@ -11,6 +11,8 @@ const loudest = (samples: Iterable<number>) => {
 
 /** A message takes longer than the second that lies between two beeps of a test's microphone. */
 const frames = 75
+/** What was said a moment before still arrives. */
+const onItsWay = 10
 
 /** Records a voice message in the middle of a call; the answer is how loud it was to the call, piece by piece. */
 export async function speakAside(openSound: (options: Partial<CallSoundOptions>) => CallSound) {
@@ -22,8 +24,8 @@ export async function speakAside(openSound: (options: Partial<CallSoundOptions>)
   })
   const hear = async () => {
     heard = []
-    while (heard.length < frames) await new Promise((resolve) => setTimeout(resolve, 20))
-    return loudest(heard)
+    while (heard.length < onItsWay + frames) await new Promise((resolve) => setTimeout(resolve, 20))
+    return loudest(heard.slice(onItsWay))
   }
   await sound.listen()
   const before = await hear()
