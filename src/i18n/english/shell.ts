@@ -91,6 +91,7 @@ export default {
   '收起': 'Collapse',
   '保存到笔记本': 'Save to notebook',
   '已保存到笔记本': 'Saved to notebook',
+  '已保存到笔记本，不含图片和文件': 'Saved to notebook, text only',
   '保存失败': 'Save failed',
   '请选择': 'Please choose',
   '搜索…': 'Search…',
