@@ -57,10 +57,13 @@ test('a task that no list has opens once the relay answers', async () => {
   await expect.element(screen.getByRole('heading', { name: '订帐篷' })).toBeVisible()
 })
 
-test('Back from a result that it has brought leads to the task', async () => {
-  relay.answers.versions = () => ({ versions: [{ id: 'r1', title: '报价' }] })
-  const screen = await open({ deliverables: [{ resultId: 'r1', title: '报价', kind: 'file' }] })
-  await screen.getByRole('button', { name: '文件 · 报价' }).click()
+test('a result that it has brought stays within the page, and Back from it leads to the task', async () => {
+  const title = '报价'.repeat(200)
+  relay.answers.versions = () => ({ versions: [{ id: 'r1', title }] })
+  const screen = await open({ deliverables: [{ resultId: 'r1', title, kind: 'file' }] })
+  const result = screen.getByRole('button', { name: `文件 · ${title}` })
+  await expect.element(result).toBeInViewport({ ratio: 1 })
+  await result.click()
   const navigation = navigationOf(relay.workbench)
   await expect.poll(() => navigation.snapshot().result?.id).toBe('r1')
   navigation.goBack()
