@@ -7,7 +7,7 @@ import { isEditableElement } from '#ui/editable.ts'
 import { betweenKeys } from '#ui/keyboard/betweenKeys.ts'
 import { getKeyboardState } from '#ui/keyboard.ts'
 import { notebookTr } from '../notebookTr.ts'
-import { copiedText, pastedText, pictureIn, withoutTables } from './document/clipboard.ts'
+import { copiedText, pastedText, pictureIn, withoutTables, withPowers } from './document/clipboard.ts'
 import { between, inTurn, toLastLine } from './document/commands.ts'
 import { formatsAt } from './document/formats.ts'
 import { itemLines } from './document/itemLines.ts'
@@ -113,7 +113,7 @@ export class NoteEditing extends Store<EditingView> {
       },
       clipboardTextParser: pastedText,
       clipboardTextSerializer: copiedText,
-      transformPastedHTML: withoutTables,
+      transformPastedHTML: (html) => withoutTables(withPowers(html)),
       handleKeyDown: (_, event) => this.#keyPressed(event),
       handlePaste: (view, { clipboardData }) =>
         this.#storePicture(pictureIn(clipboardData), view.state.selection.to),

@@ -220,6 +220,13 @@ test.each([
     { html: '<p><s>¥30</s> <span style="text-decoration: line-through">¥20</span> ¥10</p>' },
     'a~~¥30~~ ~~¥20~~ ¥10',
   ],
+  [
+    'powers, but no notes on the text',
+    {
+      html: '<p>10<sup>-6</sup> m<sup><span lang="en">2</span></sup> 1<sup>st</sup><sup><a href="https://x.example">1</a></sup></p>',
+    },
+    'a10⁻⁶ m² 1st[1](https://x.example)',
+  ],
   ['a link that runs', { html: '<a href="javascript:alert(1)">b</a>' }, 'a[b](javascript:alert(1%29)'],
 ])('what was copied elsewhere: %s', async (_, copied: { text?: string; html?: string }, result) => {
   const note = await openNote('a')

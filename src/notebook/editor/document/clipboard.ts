@@ -53,6 +53,18 @@ export const copiedText: EditorProps['clipboardTextSerializer'] = (_, { state })
   return text
 }
 
+/** Notes have no raised letters: 10⁶ would be pasted as 106. */
+export function withPowers(html: string) {
+  if (!/<sup[\s>]/i.test(html)) return html
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const raised of body.querySelectorAll('sup:not(:has(a))')) {
+    const power = raised.textContent.trim()
+    if (/^[\d+−–-]+$/.test(power))
+      raised.replaceWith(power.replace(/./g, (sign) => '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁻'['0123456789+−–-'.indexOf(sign)]!))
+  }
+  return body.innerHTML
+}
+
 /** What would lose its form in a single line: a table around it lays out a page. */
 const forms = 'table, ul, ol, pre, img, h1, h2, h3, h4, h5, h6'
 
