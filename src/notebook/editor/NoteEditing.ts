@@ -321,16 +321,18 @@ export class NoteEditing extends Store<EditingView> {
   #placeAt(at: number) {
     const place = new PicturePlace(at)
     this.#given.pictures.awaited.add(place)
-    place.open(this.#view!.state.doc, (at, picture) => {
-      this.#insertPicture(at, picture)
+    place.open(this.#view!.state.doc, (...given) => {
+      this.#insertPicture(...given)
       if (!isEditableElement(document.activeElement)) this.#view!.focus()
     })
     return place
   }
 
-  #insertPicture = (at: number, picture: StoredPicture) => {
+  #insertPicture = (at: number, picture: StoredPicture, isWrittenOn: boolean) => {
     const view = this.#view!
-    view.dispatch(pictureAt(view.state, at, picture))
+    const others = [...this.#given.pictures.awaited].filter((place) => place.at === at)
+    view.dispatch(pictureAt(view.state, at, picture, isWrittenOn, view.composing))
+    for (const place of others) place.goBehind(view.state.doc, picture)
     this.#tell()
   }
 

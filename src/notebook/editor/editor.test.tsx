@@ -306,6 +306,40 @@ test('a text that is changed from elsewhere leaves the caret and a picture on it
   await expect.poll(note.written).toBe('new\n\na\n\nbc!\n\n![](nb-att://p)\n\nd')
 })
 
+test('what is written while pictures are on their way stays one line, below them', async () => {
+  const note = await openNote('a')
+  await note.write('↵')
+  for (const name of ['p', 'q']) paste(carried({ file: new File(['x'], name, { type: 'image/png' }) }))
+  const [first, second] = note.store.mock.calls.map(([, place]) => place)
+  await type('se')
+  first!.insert({ id: 'p', name: '' })
+  await type('e')
+  second!.insert({ id: 'q', name: '' })
+  await expect.poll(note.written).toBe('a\n\n![](nb-att://p)\n\n![](nb-att://q)\n\nsee')
+})
+
+test('pictures for the end of one line stand in their order, whatever is written meanwhile', async () => {
+  const note = await openNote('a')
+  await note.write('b')
+  for (const name of ['p', 'q']) paste(carried({ file: new File(['x'], name, { type: 'image/png' }) }))
+  await type('c')
+  for (const [index, [, place]] of note.store.mock.calls.entries()) place.insert({ id: `${index}`, name: '' })
+  await type('d')
+  await expect.poll(note.written).toBe('abcd\n\n![](nb-att://0)\n\n![](nb-att://1)')
+})
+
+test('a picture that arrives above a word that is being composed leaves that whole', async () => {
+  const note = await openNote('- a')
+  await note.write('b')
+  paste(carried({ file: new File(['x'], 'p', { type: 'image/png' }) }))
+  await type('↵c')
+  await cdp().send('Input.imeSetComposition', { text: 'pai', selectionStart: 3, selectionEnd: 3 })
+  await expect.element(note.text).toHaveTextContent('cpai')
+  note.store.mock.lastCall![1].insert({ id: 'p', name: '' })
+  await cdp().send('Input.insertText', { text: '排' })
+  await expect.poll(note.written).toBe('- ab\n- c排\n\n![](nb-att://p)')
+})
+
 test('a picture that is dragged within its text is moved, not stored again', async () => {
   const note = await openNote('![p](nb-att://p)\n\na')
   const image = page.getByRole('img', { name: 'p' })

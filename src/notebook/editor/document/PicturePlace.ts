@@ -1,25 +1,27 @@
-import type { Node } from 'prosemirror-model'
+import type { Node, ResolvedPos } from 'prosemirror-model'
 import { EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state'
 import type { StoredPicture } from '../editorProps.ts'
-import { addBlock, goOnBehind } from './commands.ts'
+import { addBlock, lineAround } from './commands.ts'
 import { samePlace } from './samePlace.ts'
 import { nodes } from './schema.ts'
 import { WrittenNote } from './WrittenNote.ts'
 
-type Insert = (picture: StoredPicture) => void
+type Insert = (at: number, picture: StoredPicture, isWrittenOn: boolean) => void
 
 /** Where a picture will stand that is on its way, whether its text is open by then or not. */
 export class PicturePlace {
   /** The text as it was closed last. */
   #closed: Node | undefined
   #insert: Insert | undefined
+  /** Somebody has gone on writing here since. */
+  #isWrittenOn = false
 
-  constructor(private at: number) {}
+  constructor(public at: number) {}
 
   /** An editor shows the text, and takes the picture. */
-  open(text: Node, insert: (at: number, picture: StoredPicture) => void) {
+  open(text: Node, insert: Insert) {
     if (this.#closed) this.moveTo(this.#closed, text)
-    this.#insert = (picture) => insert(this.at, picture)
+    this.#insert = insert
   }
 
   close(text: Node) {
@@ -27,9 +29,18 @@ export class PicturePlace {
     this.#insert = undefined
   }
 
-  /** Goes along with what is written around it. */
+  /** Goes along with what is written around it, and stays before what is written here. */
   follow({ mapping }: Transaction) {
-    this.at = mapping.map(this.at)
+    const at = mapping.map(this.at, -1)
+    this.#isWrittenOn ||= at !== mapping.map(this.at)
+    this.at = at
+  }
+
+  /** Goes behind a picture that has come to the same place. */
+  goBehind(text: Node, { id }: StoredPicture) {
+    text.descendants(({ attrs }, pos) => {
+      if (attrs.src === addressOf(id)) this.at = pos + 1
+    })
   }
 
   /** Finds itself in another version of the text. */
@@ -39,7 +50,7 @@ export class PicturePlace {
 
   /** Puts the picture into the open text; answers whether there is one. */
   insert(picture: StoredPicture) {
-    this.#insert?.(picture)
+    this.#insert?.(this.at, picture, this.#isWrittenOn)
     return this.#insert !== undefined
   }
 
@@ -48,17 +59,52 @@ export class PicturePlace {
     const written = new WrittenNote(markdown)
     const { doc } = written
     const at = this.#closed ? samePlace(this.#closed, doc, this.at) : this.at
-    return written.markdownOf(pictureAt(EditorState.create({ doc }), at, picture).doc)
+    return written.markdownOf(pictureAt(EditorState.create({ doc }), at, picture, this.#isWrittenOn).doc)
   }
 }
 
 /** Adds a picture to a text, behind another one if that is there. The caret stays, unless it was at this place. */
-export function pictureAt(state: EditorState, at: number, { id, name }: StoredPicture): Transaction {
-  const there = Selection.near(state.doc.resolve(Math.min(at, state.doc.content.size)), -1)
-  const picture = nodes.noteImage!.create({ src: `nb-att://${id}`, alt: name })
-  const tr =
-    there instanceof NodeSelection
-      ? goOnBehind(state.tr.insert(there.to, picture))
-      : addBlock(state.tr.setSelection(there), picture)
-  return there.eq(state.selection) ? tr : tr.setSelection(state.selection.map(tr.doc, tr.mapping))
+export function pictureAt(
+  { doc, selection, tr }: EditorState,
+  at: number,
+  { id, name }: StoredPicture,
+  isWrittenOn: boolean,
+  isComposing = false,
+) {
+  const there = Selection.near(doc.resolve(Math.min(at, doc.content.size)), -1)
+  const picture = nodes.noteImage!.create({ src: addressOf(id), alt: name })
+  if (there.eq(selection)) return addBlock(tr, picture)
+  if (there instanceof NodeSelection) return tr.insert(there.to, picture)
+  const place = besideWords(there.$from, isWrittenOn, isComposing ? selection.$from : undefined)
+  return tr.replaceRangeWith(place, place, picture)
+}
+
+const addressOf = (id: string) => `nb-att://${id}`
+
+/**
+ * Where a picture goes at a line: before its first word, else behind the row that somebody has gone on writing there. No
+ * block is split above what an input method composes either, which would leave half a word behind.
+ */
+function besideWords(there: ResolvedPos, isWrittenOn: boolean, composed: ResolvedPos | undefined) {
+  const { start } = lineAround(there)
+  const isItem = start < there.before()
+  const wouldTear =
+    composed &&
+    composed.pos > there.pos &&
+    !there.node(there.sharedDepth(composed.pos)).type.contentMatch.matchType(nodes.noteImage!)
+  const staysWhole = isWrittenOn || wouldTear
+  if (there.parentOffset === 0 && !(isItem && staysWhole)) return start
+  const line = wouldTear ? composed : there
+  const place = staysWhole ? nextRow(line) : there.pos
+  return place === line.end() ? lineAround(line).end : place
+}
+
+/** Where the next row of a block begins, or its end. */
+function nextRow(place: ResolvedPos) {
+  let next = place.end()
+  place.parent.forEach(({ type }, offset) => {
+    const behind = place.start() + offset + 1
+    if (type === nodes.hardBreak && behind > place.pos) next = Math.min(next, behind)
+  })
+  return next
 }

@@ -23,7 +23,9 @@ test.each([
   ['in a list', '- a|b\n- c', '- a\n\n---\n\n- |b\n- c'],
   ['in the last item', '- a|', '- a\n\n---\n\n|'],
   ['in code', '```\na|b\n```\n\nc', '```\na\n```\n\n---\n\n```\n|b\n```\n\nc'],
-  ['in a quote', '> a|\n\nb', '> a\n>\n> ---\n\n|b'],
+  ['before an item', '- a\n- |b', '- a\n\n---\n\n- |b'],
+  ['in a quote', '> a|\n\nb', '> a\n>\n> ---\n>\n> |\n\nb'],
+  ['above other words', 'a|\n\nb', 'a\n\n---\n\n|\n\nb'],
 ])('a block is put %s', (_, markdown, result) => {
   const { written, state } = noteWithCaret(markdown)
   let next = state

@@ -1,7 +1,14 @@
 import { setBlockType } from 'prosemirror-commands'
 import { Fragment, type Node, type NodeType, type ResolvedPos, Slice } from 'prosemirror-model'
 import { liftListItem, wrapInList } from 'prosemirror-schema-list'
-import { type Command, type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
+import {
+  type Command,
+  type EditorState,
+  NodeSelection,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state'
 import { nodes } from './schema.ts'
 
 /** Several commands as one change, which a single "undo" takes back. */
@@ -145,17 +152,26 @@ export function makeList(tr: Transaction, pos: number, type: NodeType, attrs = {
   return tr.setSelection(between(tr.doc, anchor, head))
 }
 
-/** Puts a block where the caret is and goes on behind it. */
-export const addBlock = (tr: Transaction, block: Node) => goOnBehind(tr.replaceSelectionWith(block))
+/** Where the line of a place begins and ends, together with the item that it is. */
+export function lineAround(place: ResolvedPos) {
+  const depth = place.depth > 1 && isList(place.node(-2)) ? -1 : undefined
+  return { start: place.before(depth), end: place.after(depth) }
+}
 
-/** Puts the caret behind what was just inserted. */
-export function goOnBehind(tr: Transaction) {
+/** Puts a block where the caret is, which goes on behind it: before the rest of its line, or on a line of its own. */
+export function addBlock(tr: Transaction, block: Node) {
+  const { selection } = tr
+  const isBlock = selection instanceof NodeSelection && selection.node.isBlock
+  const { $from, to } = isBlock ? selection : tr.deleteSelection().selection
+  const at = isBlock || $from.parentOffset > 0 ? to : lineAround($from).start
+  tr.replaceRangeWith(at, at, block)
   let behind = 0
   tr.mapping.maps.at(-1)!.forEach((_from, _to, _newFrom, newTo) => {
     behind = newTo
   })
-  const next = Selection.findFrom(tr.doc.resolve(behind), 1, true)
-  return (next ? tr.setSelection(next) : addLastLine(tr)).scrollIntoView()
+  if (tr.selection.to < behind)
+    tr.insert(behind, nodes.paragraph!.create()).setSelection(Selection.near(tr.doc.resolve(behind + 1)))
+  return tr.scrollIntoView()
 }
 
 export const insertBlock =
