@@ -127,7 +127,8 @@ export class Chats {
     const message = { id: randomUUID(), type: 'text', at: this.world.clock.now(), ...draft, seq }
     chat.messages.push(message)
     for (const member of chat.members) {
-      if (member.username === message.sender) member.readSeq = seq
+      // What was long on its way may come after messages that its sender hasn't seen.
+      if (member.username === message.sender && member.readSeq === seq - 1) member.readSeq = seq
       if (mentions.includes(member.username)) member.mentionedAt = seq
       const about = {
         seq,

@@ -5,6 +5,7 @@ import type { World } from '../../core/world.ts'
 import { colleaguesOf } from '../colleagues/state.ts'
 import { relayFilesOf } from '../files/relayFiles.ts'
 import { type Chat, chatsOf } from './Chats.ts'
+import { readThrough } from './live.ts'
 
 const minute = 60_000
 const hour = 60 * minute
@@ -18,7 +19,11 @@ export function startMessaging(world: World) {
   const account = (name: Name): Account => world.accounts.get(name)!
   const now = world.clock.now()
   const say = (chat: Chat, lines: Line[]) => {
-    for (const [ago, sender, body] of lines) chats.post(chat, { sender, body, at: now - ago })
+    for (const [ago, sender, body] of lines) {
+      const { seq } = chats.post(chat, { sender, body, at: now - ago })
+      // All of them looked before they wrote.
+      readThrough(world, chat, account(sender), seq)
+    }
   }
   const demo = account('demo')
 

@@ -89,6 +89,20 @@ test('what others write is there, counts as read when it is seen, and as new bel
   expect(chats.find(conv)).toMatchObject({ unread: 0, lastSeq: 5 })
 })
 
+test('an own message that was long on its way leaves others’ unread, until one of the user’s devices shows them', async () => {
+  const { messaging } = await start()
+  const { chats, signIn } = messaging
+  write('改到周日')
+  await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(1))
+  await signIn.ask('POST', '/app/im/send', { body: { id: 'message-1', conv, body: '我出发了' } })
+  await vi.waitFor(() => expect(chats.find(conv)?.lastSeq).toBe(2))
+  expect(chats.find(conv)?.unread).toBe(1)
+  await chats.refreshConversations()
+  expect(chats.find(conv)?.unread).toBe(1)
+  await signIn.ask('POST', '/app/im/read', { body: { conv, seq: 2 } })
+  await vi.waitFor(() => expect(chats.find(conv)?.unread).toBe(0))
+})
+
 test('what comes in while a notification leads elsewhere isn’t read before that has had time to show', async () => {
   const { messaging } = await start()
   const { chats, surroundings, threads } = messaging
@@ -146,6 +160,22 @@ function loseAnswers({ signIn }: Messaging, path: string) {
     signIn.ask = ask
   }
 }
+
+test('whoever opens a chat in a tunnel has read the new message that shows there', async () => {
+  const { messaging } = await start()
+  const { chats, openChat } = messaging
+  openChat.attend({ isVisible: true })
+  openChat.loadOpenedThread(conv)
+  write('1')
+  await vi.waitFor(() => expect(messaging.threads.of(conv).lastServerSeq).toBe(1))
+  openChat.close()
+  write('2')
+  await vi.waitFor(() => expect(bodies(messaging)).toEqual(['1', '2']))
+  expect(chats.find(conv)?.unread).toBe(1)
+  loseAnswers(messaging, '/pull?')
+  openChat.loadOpenedThread(conv)
+  expect(chats.find(conv)?.unread).toBe(0)
+})
 
 test('an answer that is lost with the line holds up no later news', async () => {
   const { messaging } = await start()

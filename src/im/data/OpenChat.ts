@@ -119,9 +119,9 @@ export class OpenChat extends Store<OpenChatView> {
   /** Counts as read what is in sight. */
   markNewestRead = () => {
     const thread = this.#inSight
-    if (!thread || thread.lastServerSeq <= this.#seenThrough) return
-    this.#seenThrough = thread.lastServerSeq
-    void this.chats.markConversationRead(thread.conv, thread.lastServerSeq)
+    if (!thread || thread.shownThrough <= this.#seenThrough) return
+    this.#seenThrough = thread.shownThrough
+    void this.chats.markConversationRead(thread.conv, thread.shownThrough)
   }
 
   isTyping(conv: string, account: string) {

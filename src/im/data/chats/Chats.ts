@@ -25,9 +25,7 @@ import {
   clearConversationUnread,
   firstUnreadSeqOf,
   type PendingReadMark,
-  readBeforeAnswer,
   withArrival,
-  withReading,
 } from './unread.ts'
 
 const shortestRestMs = 1000
@@ -79,6 +77,8 @@ export class Chats extends Store<ChatsView> {
   #index: { rows: readonly ImConversation[]; byId: ReadonlyMap<string, ImConversation> } | undefined
   readonly #unlisted: UnlistedChats
   readonly #arrived: Arrivals
+  /** The last message of the user's in each direct chat that somebody has written after. */
+  readonly #answered = new Map<string, number>()
   readonly #fresh: FreshChanges<readonly ImConversation[]>
   /** Grows with each change of which an older answer knows nothing. */
   #changes = 0
@@ -201,8 +201,7 @@ export class Chats extends Store<ChatsView> {
     const counted = applyPendingReads(rows, this.#imReadMarks, marks).map((row) => {
       const known = this.#listed(row.id)
       if (known && this.#arrived.has(row.id)) return known
-      const next = row.id === inSight ? clearConversationUnread(row, undefined, true) : row
-      return known ? withReading(next, known.peerReadSeq) : next
+      return row.id === inSight ? clearConversationUnread(row, undefined, true) : row
     })
     this.#show(this.#withKnown(counted), { isLoaded: true, hasFailed: false })
     this.fetched.tell(this.snapshot().rows, askedAt)
@@ -261,15 +260,21 @@ export class Chats extends Store<ChatsView> {
     this.change({ unlisted: this.#unlisted.rows })
   }
 
-  /** A message has come: what its event tells shows at once. False where only a new list can tell the rest. */
+  /**
+   * A message has come: what its event tells shows at once. False where only a new list can tell the rest. An own message
+   * may have been long on its way, or come from another device: whether others' before it were read, the relay knows. It
+   * is asked after the first of several, and tells of a later reading by itself.
+   */
   noteArrival({ conv = '', from, mentioned = false, privateMessage, seq = 0, sys }: ImEvent): boolean {
     const row = this.#listed(conv)
     if (!row) return false
     if (seq <= row.lastSeq) return true
     this.#arrived.note(conv, seq)
     const isOwn = sameAccount(from, this.signIn.me)
-    const isUnread = this.inSight() !== conv && (!sys || privateMessage === true)
-    this.#edit(conv, (row) => withArrival(row, { seq, isOwn, isUnread, mentioned }))
+    const isUnread = !isOwn && this.inSight() !== conv && (!sys || privateMessage === true)
+    this.#edit(conv, (row) => withArrival(row, { seq, isUnread, mentioned }))
+    const isAnother = row.last?.seq === row.lastSeq && sameAccount(row.last.sender, this.signIn.me)
+    if (isOwn && row.unread && !isAnother) return false
     return this.surroundings.isHidden() || (seq === row.lastSeq + 1 && !sys && !privateMessage)
   }
 
@@ -293,10 +298,18 @@ export class Chats extends Store<ChatsView> {
     else if (newest) this.#edit(conv, (row) => ({ ...row, last: newest }))
   }
 
-  /** Whoever answers in a direct chat has read what was there. */
+  /**
+   * Whoever answers in a direct chat has mostly read what was there, but only the relay knows. It is asked after the first
+   * answer to a message, and tells of a later reading by itself.
+   */
   noteAnswer(conv: string, rows: readonly ImMessage[]) {
-    if (isDirectChat(conv))
-      this.#edit(conv, (row) => withReading(row, readBeforeAnswer(rows, this.signIn.me)))
+    if (!isDirectChat(conv)) return
+    const isOwn = ({ sender }: ImMessage) => sameAccount(sender, this.signIn.me)
+    const answer = rows.findLastIndex((row) => !isOwn(row))
+    const answered = rows.slice(0, answer).findLast(isOwn)?.seq ?? 0
+    if (answered <= Math.max(this.#listed(conv)?.peerReadSeq ?? 0, this.#answered.get(conv) ?? 0)) return
+    this.#answered.set(conv, answered)
+    this.refreshSoon({ conv })
   }
 
   /** Everything up to this place was read: that shows at once, and the relay hears of it. */

@@ -185,7 +185,7 @@ test('a message shows by itself, also over a list that was on its way; no new on
   await older
   expect(chats.find('d:1')).toMatchObject({ unread: 4, atMe: true, lastSeq: 13, last: { body: '到了' } })
   chats.noteArrival({ conv: 'd:1', seq: 14, from: 'Ann' })
-  expect(chats.find('d:1')).toMatchObject({ unread: 0, atMe: false, lastSeq: 14 })
+  expect(chats.find('d:1')).toMatchObject({ unread: 4, atMe: true, lastSeq: 14 })
   await clock.advance(60_000)
   expect(asked).toEqual(['conversations'])
 })
@@ -391,20 +391,48 @@ test('a chat that was deleted from the list doesn’t come back with a late one,
   expect(chats.find('g:1')?.lastSeq).toBe(6)
 })
 
-test('whoever answers has read what was there some seconds before, whatever older lists say', async () => {
+const own = (seq: number) => ({ ...words(seq, '周日见'), sender: 'Ann' })
+
+test('somebody who answers may not have read what was there: the relay is asked', async () => {
   const chats = openChats()
   await chats.refreshConversations()
-  const said = (seq: number, sender: string, at: number) => ({ ...words(seq, ''), sender, at })
-  const readAfter = (...rows: ImMessage[]) => {
-    chats.noteAnswer('d:1', rows)
-    return chats.find('d:1')?.peerReadSeq
-  }
-  const own = [said(9, 'Ann', 1000), said(10, 'Ann', 60_000)]
-  expect(readAfter(...own)).toBe(0)
-  expect(readAfter(...own, said(11, 'lin', 62_000))).toBe(9)
-  expect(readAfter(...own, said(11, 'lin', 62_000), said(12, 'lin', 66_000))).toBe(10)
+  chats.noteAnswer('d:1', [own(12), words(13, '[视频]')])
+  expect(chats.find('d:1')?.peerReadSeq).toBe(0)
+  rows = [row({ id: 'd:1', lastSeq: 13, peerReadSeq: 12 })]
+  await pass(2000)
+  expect(chats.find('d:1')?.peerReadSeq).toBe(12)
+})
+
+test('whoever writes on and on without having read leads to no more requests than with one message', async () => {
+  const chats = openChats()
   await chats.refreshConversations()
-  expect(chats.find('d:1')?.peerReadSeq).toBe(10)
+  const said = [own(12)]
+  const loadsAfter = async (...next: ImMessage[]) => {
+    asked = []
+    for (const message of next) {
+      said.push(message)
+      chats.noteAnswer('d:1', said)
+      await clock.advance(3000)
+    }
+    await clock.advance(lateMs)
+    return asked.length
+  }
+  const once = await loadsAfter(words(13, '1'))
+  expect(once).toBeGreaterThan(0)
+  expect(await loadsAfter(words(14, '2'), words(15, '3'), own(16))).toBe(0)
+  expect(await loadsAfter(words(17, '4'), words(18, '5'), words(19, '6'))).toBe(once)
+})
+
+test('of several own messages that come to unread ones only the first calls for the list', async () => {
+  const chats = openChats()
+  await chats.refreshConversations()
+  const isTold = (message: ImMessage) => {
+    const told = chats.noteArrival({ conv: 'd:1', seq: message.seq, from: message.sender })
+    chats.noteWords('d:1', [message])
+    return told
+  }
+  const all = [own(13), own(14), own(15), words(16, '在吗'), own(17), own(18)]
+  expect(all.map(isTold)).toEqual([false, true, true, true, false, true])
 })
 
 test.each([

@@ -1,6 +1,4 @@
-import { sameAccount } from '#shared/account/names.ts'
 import type { ImConversation } from '#shared/im/conversations.ts'
-import type { ImMessage } from '#shared/im/messages.ts'
 import { isSeq } from '#shared/im/quotes.ts'
 
 /** How far the user has read here, whatever the relay has heard of it. */
@@ -8,8 +6,6 @@ export interface PendingReadMark {
   seq: number
   acknowledged?: true
 }
-
-const answeringMs = 5000
 
 type Counted = Pick<ImConversation, 'muted' | 'unread' | 'unreadMark'>
 
@@ -38,32 +34,17 @@ export function clearConversationUnread(
   return { ...row, unread: 0, atMe: false, unreadMark: unreadMark && keepsMark }
 }
 
-/** The conversation with how far the other one has read, which is never taken back. */
-export const withReading = (row: ImConversation, seq: number) =>
-  seq > row.peerReadSeq ? { ...row, peerReadSeq: seq } : row
-
-/** How far somebody has read who answers: it takes a few seconds to read a message, and to write one. */
-export function readBeforeAnswer(rows: readonly ImMessage[], me: string) {
-  const answer = rows.findLast(({ agent, sender, seq, type }) => {
-    return seq > 0 && !agent && type !== 'system' && !sameAccount(sender, me)
-  })
-  const isOlder = ({ at, seq }: ImMessage) => seq > 0 && answer !== undefined && at <= answer.at - answeringMs
-  return rows.findLast(isOlder)?.seq ?? 0
-}
-
 /** A message that has come, as far as its event tells it. */
 interface Arrival {
   seq: number
-  isOwn: boolean
   /** The user hasn't read it by its coming. */
   isUnread: boolean
   mentioned: boolean
 }
 
-/** The conversation as it is with a new message. Whoever writes has read what was there. */
-export function withArrival(row: ImConversation, { isOwn, isUnread, mentioned, seq }: Arrival) {
+/** The conversation as it is with a new message. */
+export function withArrival(row: ImConversation, { isUnread, mentioned, seq }: Arrival) {
   const next = { ...row, lastSeq: seq }
-  if (isOwn) return { ...next, unread: 0, atMe: false }
   if (!isUnread) return next
   const { atMe, unread } = row
   return { ...next, unread: unread + 1, atMe: atMe || mentioned, ...(!unread && { firstUnreadSeq: seq }) }

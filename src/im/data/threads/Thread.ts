@@ -101,6 +101,12 @@ export class Thread extends Store<ThreadView> {
     return this.#known?.through ?? 0
   }
 
+  /** The last place up to which everything shows: without a line, the newest message may be the very next. */
+  get shownThrough() {
+    const next = this.lastServerSeq + 1
+    return this.#known && this.#ahead?.seq === next ? next : this.lastServerSeq
+  }
+
   find = (seq: number) => messageAt(this.#known?.rows ?? [], seq)
 
   /** What the user withdrew moments ago, to write it anew. */
