@@ -143,8 +143,6 @@ test('a table and a document are filled in', async ({ keys }) => {
   await keys.choose(keys.button('1 名称'))
   await keys.type('鞋盒')
   await keys.press('Tab')
-  await expect(keys.button('鞋盒 备注')).toBeFocused()
-  await keys.choose(keys.button('鞋盒 备注'))
   await keys.type('二楼')
   await keys.press('Shift+Tab')
   await expect(keys.button('鞋盒 备注 二楼')).toBeVisible()

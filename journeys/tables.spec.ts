@@ -20,7 +20,7 @@ class Table {
     await this.cell(name).click()
     await this.page.keyboard.press('ControlOrMeta+A')
     await this.page.keyboard.type(text)
-    await this.page.keyboard.press('Tab')
+    await this.page.getByText(/^\d+ 行$/).click()
   }
 }
 

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect } from 'react'
+import { isComposingKey } from '#ui/composingKey.ts'
 import { rememberFocus } from '#ui/layers/focusReturn.ts'
 
 /**
@@ -13,7 +14,8 @@ export function useFocusMeanwhile(ref: RefObject<HTMLElement | null>, isInPlace 
     field.focus({ preventScroll: true })
     if (field.type !== 'date') field.setSelectionRange(field.value.length, field.value.length)
     const left = new AbortController()
-    const pressed = ({ key }: KeyboardEvent) => isInPlace && key === 'Tab' && giveBack()
+    const pressed = (event: KeyboardEvent) =>
+      isInPlace && event.key === 'Tab' && !isComposingKey(event) && giveBack()
     around.addEventListener('keydown', pressed, { signal: left.signal })
     return () => {
       left.abort()

@@ -90,6 +90,12 @@ export class TableEditing extends Store<View> {
     this.#open(kind === 'text' ? { kind, cell, before } : { kind, cell })
   }
 
+  /** Whoever writes goes on in another cell, if that takes letters. */
+  goOnIn = (cell: CellPlace) => {
+    const type = this.#find(cell)?.column.type
+    if (type === 'text' || type === 'number') this.beginCellEdit(cell)
+  }
+
   begin = (busy: Exclude<Busy, { kind: 'text' }>) => {
     this.leave()
     this.#open(busy)

@@ -174,6 +174,18 @@ test('keys alone lead from cell to cell, in a table that is told as one', async 
   await expect.element(page.getByRole('button', { name: '加列' })).toHaveFocus()
 })
 
+test('whoever writes goes on in the next cell with Tab, unless that chooses what an input method suggests', async () => {
+  const columns = ['名称', '备注'].map((name, ord) => ({ id: name, name, type: 'text', ord }))
+  const { button } = await open(relayWith({ columns }, 2))
+  await button('1 名称').click()
+  const field = document.activeElement!
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', isComposing: true, bubbles: true }))
+  expect(document.activeElement).toBe(field)
+  await userEvent.keyboard('鞋盒{Tab}二 楼{Tab}雨伞{Tab}{Escape}')
+  await expect.element(button('鞋盒 备注 二 楼')).toBeVisible()
+  await expect.element(button('雨伞 备注')).toHaveFocus()
+})
+
 test('however quickly Tab is pressed, it leaves out none of the columns that are yet to be drawn', async () => {
   const columns = Array.from({ length: 30 }, (_, ord) => ({
     id: `c${ord}`,

@@ -5,7 +5,7 @@ import type { CellPlace } from './tableKind.ts'
 
 const holdMs = 480
 
-const cellAt = (target: EventTarget): CellPlace | undefined => {
+export const cellAt = (target: EventTarget): CellPlace | undefined => {
   const { col, row } = (target as Element).closest<HTMLElement>('[data-row]')?.dataset ?? {}
   return row !== undefined && col !== undefined ? { row, col } : undefined
 }
