@@ -192,6 +192,18 @@ test('a formula takes no tap from the link before it, nor the look of one', asyn
   expect(other).toHaveTextContent('x^2')
 })
 
+test('a formula whose letters say something else is copied as it was written, then drawn again', async () => {
+  const text = '有 $10^6$，$n$ 个，$n \\neq 5$\n\n再见'
+  const { container } = await render(<AssistantMarkdown text={text} />)
+  const drawn = () => container.querySelectorAll('.katex').length
+  await expect.poll(drawn).toBe(3)
+  const [paragraph, last] = container.querySelectorAll('p')
+  getSelection()!.setBaseAndExtent(last!, 1, paragraph!.querySelector('.msupsub')!, 0)
+  for (const _ of ['once', 'again before the next frame']) document.dispatchEvent(new ClipboardEvent('copy'))
+  expect(String(getSelection())).toBe('$10^6$，n 个，$n \\neq 5$\n\n再见')
+  await expect.poll(drawn).toBe(3)
+})
+
 test('the mark behind a faulty formula stays', async () => {
   const { container } = await render(<AssistantMarkdown text="设 $x_$，则" />)
   await vi.waitFor(() => expect(container.querySelector('.katex-error')).not.toBeNull())
