@@ -120,7 +120,7 @@ test('a punch at a customer’s waits for its answer over a restart, and counts 
   await openClock(page)
   await expect(page.getByRole('button', { name: /^[上下]班打卡$/ })).toBeDisabled()
   await retry.click()
-  await expect(page.getByText(/^打卡成功 · 上班打卡成功/)).toBeVisible()
+  await expect(page.getByText(/^打卡成功 · 上班打卡成功.*云杉连锁$/)).toBeVisible()
   expect(sent).toEqual([sent[0], sent[0]])
   await expect(page.getByRole('button', { name: '下班打卡', exact: true })).toBeEnabled()
   await page.getByText('外勤 · 杭州').click()

@@ -1,12 +1,16 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { oaOrgStoreFor } from '#people/organisations/OaOrgStore.ts'
 import { ManualClock } from '#platform/manualClock.ts'
 import { heldReply } from '#relay/testRelay.ts'
+import { announce } from '#ui/announce.ts'
 import { useStore } from '#ui/useStore.ts'
 import { testOffice } from '../../testOffice.ts'
 import { Clocking } from './Clocking.ts'
 import { PunchCard } from './PunchCard.tsx'
+
+vi.mock('#ui/announce.ts', () => ({ announce: vi.fn() }))
 
 const path = '/app/oa/orgs/o1/attendance'
 const nine = Date.parse('2026-05-04T09:01:00+08:00')
@@ -15,7 +19,14 @@ const place = async () => undefined
 const schedule = { mode: 'fixed', workday: true, workStart: '09:00', workEnd: '18:00' }
 
 /** A relay whose first punch of a day means coming, and each later one going. */
-function setUp({ answers = true, repeats = false, hasGeo = false, refusal = 0, fastMs = 0 } = {}) {
+function setUp({
+  answers = true,
+  repeats = false,
+  hasGeo = false,
+  refusal = 0,
+  fastMs = 0,
+  orgs = [{ id: 'o1', name: '青桐设计' }],
+} = {}) {
   const clock = new ManualClock(nine)
   const state = {
     day: '2026-05-04',
@@ -29,6 +40,7 @@ function setUp({ answers = true, repeats = false, hasGeo = false, refusal = 0, f
     {},
     {
       'GET /account/me': { username: 'me' },
+      'GET /app/oa/orgs': { orgs },
       [`GET ${path}`]: () => {
         const [first, ...later] = state.punches.map((at) => ({ at, status: 'ok', method: 'ip' }))
         const next = { kind: first ? 'out' : 'in' }
@@ -321,5 +333,20 @@ test('whoever is asked about leaving so soon doesn’t begin the next day with t
   Object.assign(state, { day: '2026-05-05', punches: [] })
   await clocking.reload()
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+  leave()
+})
+
+test.each([
+  ['at which of several organisations', ['青桐设计', '云杉连锁'], '\n青桐设计'],
+  ['nothing more with a single one', ['青桐设计'], ''],
+])('whoever has clocked in hears %s', async (_, names, where) => {
+  const orgs = names.map((name, at) => ({ id: `o${at + 1}`, name }))
+  const { clocking, ctl, leave, loaded } = setUp({ orgs })
+  await loaded()
+  await expect.poll(() => oaOrgStoreFor(ctl).snapshot().loaded).toBe(true)
+  await render(<OwnDay clocking={clocking} />)
+  await page.getByRole('button', { name: '上班打卡' }).click()
+  const heard = () => vi.mocked(announce).mock.lastCall
+  await expect.poll(heard).toEqual([`上班打卡成功 · 09:01${where}`])
   leave()
 })

@@ -19,6 +19,7 @@ import type { Clocking } from './Clocking.ts'
 import styles from './clock.module.css'
 import { checkText, dayTitle, groupText, isPunchDay, nextKind, stateText } from './dayTexts.ts'
 import type { OaAttendanceOverview } from './overview.ts'
+import { PunchedAt } from './PunchedAt.tsx'
 
 interface Props {
   clocking: Clocking
@@ -53,7 +54,14 @@ export function PunchCard({ clocking, overview, onMakeUp }: CardProps) {
         ) : (
           <p className={styles.free}>{stateText(overview, tr)}</p>
         )}
-        {outcome && <Notice tone={outcome.isError ? 'danger' : 'success'}>{outcome.text}</Notice>}
+        {outcome && (
+          <Notice tone={outcome.isError ? 'danger' : 'success'}>
+            <span>
+              {outcome.text}
+              {!outcome.isError && <PunchedAt organisation={organisation} />}
+            </span>
+          </Notice>
+        )}
       </div>
       <FieldPunchRecord organisation={organisation} punch={today.in} />
       <FieldPunchRecord organisation={organisation} punch={today.out} />

@@ -13,6 +13,7 @@ import { SelectSheet } from '#ui/sheets/SelectSheet.tsx'
 import { useRetries } from '#ui/useRetries.ts'
 import { useStore } from '#ui/useStore.ts'
 import type { BusinessTrip, FieldPunchEligibility } from '../clock/overview.ts'
+import { PunchedAt } from '../clock/PunchedAt.tsx'
 import type { PunchKind } from '../rules/receipt.ts'
 import { type FieldPunch, hasPhotosToLose, type MissedPunch, tripOf } from './FieldPunch.ts'
 import styles from './field.module.css'
@@ -73,7 +74,10 @@ export function FieldPunchEntry(props: Props) {
       {outcome && (
         <div className={styles.part}>
           <Notice tone={outcome.isError ? 'danger' : 'success'}>
-            <span className={styles.text}>{outcome.text}</span>
+            <span className={styles.text}>
+              {outcome.text}
+              {!outcome.isError && <PunchedAt organisation={field.organisation} />}
+            </span>
             {missed && (
               <Button kind="text" size="small" onClick={() => onMakeUp(missed)}>
                 {tr('申请补卡')}
