@@ -3,9 +3,8 @@ import { RemoteDesktop } from './RemoteDesktop.ts'
 
 test('a computer is worked on with fingers and by typing', async ({ signedIn: page, account, sandbox }) => {
   const desktop = await new RemoteDesktop(page, sandbox, account.username).open()
-  await desktop.press([100, 300])
-  await desktop.slide([139, 300])
-  await desktop.slide([178, 300])
+  // A finger that rests for a moment would drag.
+  await Promise.all([desktop.press([100, 300]), desktop.slide([139, 300]), desktop.slide([178, 300])])
   await desktop.lift()
   await expect.poll(() => desktop.screen().pointer.x).toBeCloseTo(0.7)
   await desktop.tap([100, 300])
