@@ -3,6 +3,8 @@ import { isSeq } from '#shared/im/quotes.ts'
 interface Flight {
   seq: number
   version: number
+  /** The furthest place that waits for its end: it goes next, without those before it. */
+  next: number
   done: Promise<boolean>
 }
 
@@ -15,15 +17,18 @@ export class ReadPositionSubmitter {
   constructor(private readonly send: (conv: string, seq: number) => Promise<boolean>) {}
 
   /** True when the relay knows. */
-  submit = async (conv: string, seq: number): Promise<boolean> => {
-    if (!conv || !isSeq(seq)) return false
+  submit = async (conv: string, place: number): Promise<boolean> => {
+    if (!conv || !isSeq(place)) return false
     const version = this.#version(conv)
+    let seq = place
     while (version === this.#version(conv)) {
       if (seq <= (this.#confirmed.get(conv) ?? 0)) return true
       const flight = this.#flights.get(conv)
       if (!flight) return this.#fly(conv, seq, () => this.send(conv, seq))
       if (seq <= flight.seq && flight.version === version) return flight.done
+      flight.next = Math.max(seq, flight.next)
       await flight.done
+      seq = flight.next
     }
     return false
   }
@@ -56,7 +61,7 @@ export class ReadPositionSubmitter {
       if (this.#flights.get(conv) === flight) this.#flights.delete(conv)
       return isDone
     }
-    const flight: Flight = { seq, version, done: Promise.resolve().then(run) }
+    const flight: Flight = { seq, version, next: 0, done: Promise.resolve().then(run) }
     this.#flights.set(conv, flight)
     return flight.done
   }

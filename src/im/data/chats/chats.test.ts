@@ -262,7 +262,7 @@ test('a list that comes while the relay hears of a reading counts, and shows it 
 
 test('the relay hears of the last place, one request at a time', async () => {
   const chats = openChats()
-  await Promise.all([8, 10, 7, 10].map((seq) => chats.markConversationRead('d:1', seq)))
+  await Promise.all([8, 9, 10, 7, 10].map((seq) => chats.markConversationRead('d:1', seq)))
   expect(asked.filter((request) => request.startsWith('read'))).toEqual(['read d:1 8', 'read d:1 10'])
   await chats.markConversationRead('d:1', 9)
   expect(asked.filter((request) => request.startsWith('read'))).toHaveLength(2)
