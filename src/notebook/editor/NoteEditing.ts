@@ -331,8 +331,9 @@ export class NoteEditing extends Store<EditingView> {
   #insertPicture = (at: number, picture: StoredPicture, isWrittenOn: boolean) => {
     const view = this.#view!
     const others = [...this.#given.pictures.awaited].filter((place) => place.at === at)
-    view.dispatch(pictureAt(view.state, at, picture, isWrittenOn, view.composing))
-    for (const place of others) place.goBehind(view.state.doc, picture)
+    const tr = pictureAt(view.state, at, picture, isWrittenOn, view.composing)
+    view.dispatch(tr)
+    for (const place of others) place.goBehind(tr)
     this.#tell()
   }
 

@@ -227,6 +227,11 @@ test.each([
     },
     'a10⁻⁶ m² 1st[1](https://x.example)',
   ],
+  [
+    'a power with what stands around it',
+    { html: '<head><style>.b { font-weight: bold }</style></head>5 m<sup>2 </sup><span class="b">b</span>' },
+    'a5 m² **b**',
+  ],
   ['a link that runs', { html: '<a href="javascript:alert(1)">b</a>' }, 'a[b](javascript:alert(1%29)'],
 ])('what was copied elsewhere: %s', async (_, copied: { text?: string; html?: string }, result) => {
   const note = await openNote('a')
@@ -326,6 +331,31 @@ test('pictures for the end of one line stand in their order, whatever is written
   for (const [index, [, place]] of note.store.mock.calls.entries()) place.insert({ id: `${index}`, name: '' })
   await type('d')
   await expect.poll(note.written).toBe('abcd\n\n![](nb-att://0)\n\n![](nb-att://1)')
+})
+
+test('pictures stay in their order, though the text shows one of them further down already', async () => {
+  const note = await openNote('a')
+  const pasteOne = () => paste(carried({ file: new File(['x'], 'p', { type: 'image/png' }) }))
+  await note.write('b')
+  pasteOne()
+  pasteOne()
+  await type('↵c')
+  pasteOne()
+  const [first, second, last] = note.store.mock.calls.map(([, place]) => place)
+  last!.insert({ id: 'p', name: '' })
+  first!.insert({ id: 'p', name: '' })
+  second!.insert({ id: 'q', name: '' })
+  const result = 'ab\n\n![](nb-att://p)\n\n![](nb-att://q)\n\nc\n\n![](nb-att://p)'
+  await expect.poll(note.written).toBe(result)
+})
+
+test('a picture for a list lands below it, though that becomes another kind of list meanwhile', async () => {
+  const note = await openNote('a\n\n- b\n- c')
+  await note.write('d')
+  paste(carried({ file: new File(['x'], 'p', { type: 'image/png' }) }))
+  await page.getByRole('button', { name: '待办清单' }).click()
+  note.store.mock.lastCall![1].insert({ id: 'p', name: '' })
+  await expect.poll(note.written).toBe('a\n\n- [ ] b\n- [ ] cd\n\n![](nb-att://p)')
 })
 
 test('a picture that arrives above a word that is being composed leaves that whole', async () => {

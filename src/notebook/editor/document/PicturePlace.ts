@@ -31,21 +31,26 @@ export class PicturePlace {
 
   /** Goes along with what is written around it, and stays before what is written here. */
   follow({ mapping }: Transaction) {
-    const at = mapping.map(this.at, -1)
-    this.#isWrittenOn ||= at !== mapping.map(this.at)
-    this.at = at
+    const { pos, deletedAcross } = mapping.mapResult(this.at, -1)
+    const behind = mapping.map(this.at)
+    this.#isWrittenOn ||= pos !== behind
+    this.at = deletedAcross ? behind : pos
   }
 
   /** Goes behind a picture that has come to the same place. */
-  goBehind(text: Node, { id }: StoredPicture) {
-    text.descendants(({ attrs }, pos) => {
-      if (attrs.src === addressOf(id)) this.at = pos + 1
+  goBehind({ doc, mapping }: Transaction) {
+    mapping.maps[0]!.forEach((_from, _to, newFrom, newTo) => {
+      doc.nodesBetween(newFrom, newTo, ({ type }, pos) => {
+        if (type === nodes.noteImage) this.at = pos + 1
+      })
     })
   }
 
   /** Finds itself in another version of the text. */
   moveTo(former: Node, text: Node) {
+    const line = former.resolve(this.at).parent
     this.at = samePlace(former, text, this.at)
+    this.#isWrittenOn ||= !text.resolve(this.at).parent.eq(line)
   }
 
   /** Puts the picture into the open text; answers whether there is one. */
@@ -58,8 +63,8 @@ export class PicturePlace {
   insertInto(markdown: string, picture: StoredPicture) {
     const written = new WrittenNote(markdown)
     const { doc } = written
-    const at = this.#closed ? samePlace(this.#closed, doc, this.at) : this.at
-    return written.markdownOf(pictureAt(EditorState.create({ doc }), at, picture, this.#isWrittenOn).doc)
+    if (this.#closed) this.moveTo(this.#closed, doc)
+    return written.markdownOf(pictureAt(EditorState.create({ doc }), this.at, picture, this.#isWrittenOn).doc)
   }
 }
 
@@ -72,14 +77,12 @@ export function pictureAt(
   isComposing = false,
 ) {
   const there = Selection.near(doc.resolve(Math.min(at, doc.content.size)), -1)
-  const picture = nodes.noteImage!.create({ src: addressOf(id), alt: name })
+  const picture = nodes.noteImage!.create({ src: `nb-att://${id}`, alt: name })
   if (there.eq(selection)) return addBlock(tr, picture)
   if (there instanceof NodeSelection) return tr.insert(there.to, picture)
   const place = besideWords(there.$from, isWrittenOn, isComposing ? selection.$from : undefined)
   return tr.replaceRangeWith(place, place, picture)
 }
-
-const addressOf = (id: string) => `nb-att://${id}`
 
 /**
  * Where a picture goes at a line: before its first word, else behind the row that somebody has gone on writing there. No

@@ -56,11 +56,12 @@ export const copiedText: EditorProps['clipboardTextSerializer'] = (_, { state })
 /** Notes have no raised letters: 10⁶ would be pasted as 106. */
 export function withPowers(html: string) {
   if (!/<sup[\s>]/i.test(html)) return html
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  // What comes behind the start of a body stays in it, also the styles of a head.
+  const { body } = new DOMParser().parseFromString(`<body>${html}`, 'text/html')
   for (const raised of body.querySelectorAll('sup:not(:has(a))')) {
-    const power = raised.textContent.trim()
-    if (/^[\d+−–-]+$/.test(power))
-      raised.replaceWith(power.replace(/./g, (sign) => '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁻'['0123456789+−–-'.indexOf(sign)]!))
+    const power = raised.textContent
+    if (/^\s*[\d+−–-]+\s*$/.test(power))
+      raised.replaceWith(power.replace(/\S/g, (sign) => '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁻'['0123456789+−–-'.indexOf(sign)]!))
   }
   return body.innerHTML
 }

@@ -7,6 +7,7 @@ test.each([
   ['behind its words', 'a\n\nb', 2, 'new\n\na\n\nb', 'new\n\na\n\n![](nb-att://p)\n\nb'],
   ['behind another picture', '![](nb-att://o)', 1, '![](nb-att://o)', '![](nb-att://o)\n\n![](nb-att://p)'],
   ['in an empty text', '', 1, '', '![](nb-att://p)'],
+  ['in no sentence of another version', 'a\n\nb', 4, 'acde\n\nbf', 'acde\n\n![](nb-att://p)\n\nbf'],
 ])('a picture for a text that was closed lands %s', (_, closed, at, now, result) => {
   const place = new PicturePlace(at)
   place.close(new WrittenNote(closed).doc)
