@@ -5,6 +5,7 @@ import { Pages } from '#shared/sync/Pages.ts'
 import { Reload } from '#shared/sync/Reload.ts'
 import { limitCounter } from '#shared/text/codePoints.ts'
 import type { Organisation } from '../Organisation.ts'
+import { isOutdated } from '../papers/edited.ts'
 import { fetchPapers } from '../papers/fetchPapers.ts'
 import type { PaperDraft } from '../papers/keptPapers.ts'
 import { onPaper } from '../papers/onPaper.ts'
@@ -94,6 +95,13 @@ export class AnnouncementBoard extends Store<BoardView> {
         send: () => this.organisation.ask('POST', `${this.organisation.path}/announcements`, { body }),
       }),
     )
+  }
+
+  /** Whether a draft was begun with the newest text, which may be on its way just now. */
+  isNewest = async (id: string, draft: PaperDraft) => {
+    if (this.list.snapshot().isLoading) await this.reload()
+    const row = this.find(id)
+    return !this.list.snapshot().error && row !== undefined && !isOutdated(draft, row)
   }
 
   edit = (id: string, draft: Written) => {

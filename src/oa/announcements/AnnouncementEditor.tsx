@@ -41,15 +41,16 @@ export function AnnouncementEditor(props: Props) {
 
   const isAllowed = mayChange && (!edited || edited.row?.canManage === true)
   const newer = edited?.row && isOutdated(draft, edited.row) ? edited.row : undefined
-  const canSave = isAllowed && !isLoading && !newer && !announcementProblem(draft)
+  const canSave = isAllowed && !newer && !announcementProblem(draft)
   const keep = (changes: Partial<PaperDraft>) =>
     kept.keep(draftKey, { ...(kept.get(draftKey) ?? draft), ...changes })
+  // What the list has brought instead tells why it isn't saved.
+  const change = async (id: string) =>
+    (await board.isNewest(id, draft)) ? board.edit(id, draft) : { text: '' }
   const save = async () => {
     if (busy || !canSave) return
     setBusy(true)
-    const outcome = await (edited
-      ? board.edit(edited.id, draft)
-      : board.publish(draft, (lost) => keep({ lost })))
+    const outcome = await (edited ? change(edited.id) : board.publish(draft, (lost) => keep({ lost })))
     setBusy(false)
     setTrouble(outcome)
     if (!outcome) finish()

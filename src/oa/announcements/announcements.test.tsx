@@ -166,6 +166,36 @@ test.each([
   await expect.element(page.getByLabelText('正文')).not.toHaveValue('周五下午休息')
 })
 
+test.each([
+  ['a new one is published', '发布', 'POST /app/oa/orgs/o1/announcements', {}, 1],
+  ['a change is saved', '保存', 'PATCH /app/oa/announcements/1', {}, 1],
+  [
+    'a change is not saved over what somebody else has just written',
+    '保存',
+    'PATCH /app/oa/announcements/1',
+    { body: '别人改的', updatedAt: now + 1 },
+    0,
+  ],
+])('while the list is being read again, %s', async (_, send, request, newer, times) => {
+  const list = 'GET /app/oa/orgs/o1/announcements'
+  const { count, replies, tellOa } = await open([announcement('1')])
+  if (send === '保存') await button('公告管理').click()
+  await button(send === '保存' ? '编辑公告' : '发布公告').click()
+  await page.getByLabelText('标题').fill('我的标题')
+  await page.getByLabelText('正文').fill('我的正文')
+  const late = heldReply<object>()
+  replies[list] = () => late.reply
+  replies[request] = {}
+  count(list)
+  tellOa({ event: 'notice', org: 'o1' })
+  await expect.poll(() => count(list)).toBe(1)
+  await page.getByRole('dialog').getByRole('button', { name: send }).click()
+  late.give({ announcements: [announcement('1', newer)], more: false })
+  if (times > 0) await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  else await expect.element(page.getByText('公告已被更新，请保留草稿后重新打开编辑。')).toBeVisible()
+  expect(count(request)).toBe(times)
+})
+
 test('an announcement that had seemed to fail is published once it is seen among the others', async () => {
   const list = 'GET /app/oa/orgs/o1/announcements'
   const { replies, restoreLink, say } = await open([])

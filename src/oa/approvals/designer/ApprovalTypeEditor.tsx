@@ -47,7 +47,7 @@ function useLimits(organisation: Organisation, initial: OaApprovalType | undefin
     isStale,
     /** The kind as others have changed it meanwhile, unless it is gone. */
     newer: isStale ? current : undefined,
-    isUnsure: typeList.error !== '' || typeList.isLoading,
+    isUnsure: typeList.error !== '',
     abilities: {
       formV2:
         capabilities.approvalFormV2 === true || concerned.some((type) => type?.capabilities.approvalFormV2),

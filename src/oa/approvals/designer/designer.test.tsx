@@ -162,6 +162,25 @@ test('a kind that has changed meanwhile can be neither saved nor taken out of us
   await expect.element(page.getByRole('textbox', { name: '类型名' })).toHaveValue('我的')
 })
 
+test.each([
+  ['is saved', stored, 1],
+  ['is not saved over what somebody else has just made of it', { ...stored, name: '对外付款' }, 0],
+])('while the kinds are being read again, a change %s', async (_, newest, times) => {
+  const request = 'PATCH /app/oa/types/t1'
+  const { done, office, save, ...page } = await edit({ [request]: {} })
+  await page.getByRole('textbox', { name: '类型名' }).fill('付款申请')
+  const late = heldReply<object>()
+  office.replies[types] = () => late.reply
+  office.count(types)
+  office.tellOa({ event: 'org', org: 'o1' })
+  await expect.poll(() => office.count(types)).toBe(1)
+  await save.click()
+  late.give({ types: [newest] })
+  if (times > 0) await vi.waitFor(() => expect(done).toHaveBeenCalledOnce())
+  else await expect.element(page.getByText(/^类型或管理权限已变化/)).toBeVisible()
+  expect(office.count(request)).toBe(times)
+})
+
 const [payee] = stored.fields
 const withField = (field: object) => ({ fields: [payee, field] })
 const withStep = (step: object) => ({ flow: { ...stored.flow, steps: [...stored.flow.steps, step] } })

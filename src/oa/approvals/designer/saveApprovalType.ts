@@ -38,13 +38,20 @@ interface Design {
   abilities: Abilities
 }
 
-/** Answers with why it failed, which is empty once somebody has signed out, or with nothing when it is saved. */
+/** Answers with why it failed, which is empty when that shows anyway, or with nothing when it is saved. */
 export async function saveApprovalType(organisation: Organisation, { abilities, draft, initial }: Design) {
   const problem = validateTypeDraft(draft, abilities.formV2)
   if (problem) return problem
   const body = toTypeWrite(draft, abilities)
   const isIt = (type: OaApprovalType) =>
     (!initial || type.id === initial.id) && sameJson(toTypeWrite(toTypeDraft(type), abilities), body)
+  if (organisation.snapshot().typeList.isLoading) {
+    await organisation.reloadTypes()
+    const { typeList, types } = organisation.snapshot()
+    if (typeList.error) return typeList.error
+    // Somebody else has just changed it, which the editor shows.
+    if (initial && !types.some((type) => sameJson(type, initial))) return ''
+  }
   const { types } = organisation.snapshot()
   // An earlier try has made it, perhaps before the app was started anew.
   if (!initial && types.some(isIt)) return
