@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './fixture.ts'
+import { expect, signIn, tapUntil, test } from './fixture.ts'
 
 /** The relay carries out the next punch, and nobody hears of it. A browser sends again what a closed connection lost. */
 const loseAnswer = (page: Page) =>
@@ -35,8 +35,10 @@ test('somebody whose answer gets lost has clocked in, and not out', async ({
   await expect(page.getByRole('button', { name: '下班打卡' })).toBeVisible()
   const records = page.getByRole('region', { name: '今日记录' })
   await expect(records).toHaveText(/上班(正常|迟到)\d\d:\d\d下班18:00—/)
-  await page.getByRole('button', { name: '下班打卡' }).click()
-  await page.getByRole('alertdialog').getByRole('button', { name: '下班打卡' }).click()
+  const question = page.getByRole('alertdialog')
+  const clock = page.getByRole('group', { name: '考勤打卡' })
+  await tapUntil(clock.getByRole('button', { name: '下班打卡' }), question)
+  await question.getByRole('button', { name: '下班打卡' }).click()
   await expect(page.getByText(/^下班打卡成功/)).toBeVisible()
 
   await page.getByRole('button', { name: '申请补卡' }).click()

@@ -1,3 +1,4 @@
+import { vi } from 'vitest'
 import { page } from 'vitest/browser'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
@@ -58,10 +59,14 @@ export const button = (name: string | RegExp) => {
 const field = (name: string | RegExp) =>
   page.getByRole('textbox', { name }).or(page.getByRole('searchbox', { name })).last()
 
+/** Each step waits for the code that is being fetched for it, which takes a busy machine long. */
 export async function take(steps: readonly Step[]) {
-  for (const step of steps)
+  await vi.dynamicImportSettled()
+  for (const step of steps) {
     if (typeof step === 'string' || step instanceof RegExp) await button(step).click()
     else await field(step[0]).fill(step[1])
+    await vi.dynamicImportSettled()
+  }
 }
 
 /** Somebody types on at the end of a field. */

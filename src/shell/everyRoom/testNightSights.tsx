@@ -1,3 +1,4 @@
+import { messagingFor } from '#im/data/Messaging.ts'
 import type { Organisation } from '#oa/Organisation.ts'
 import { tasksOf } from '#workbench/tasks/Tasks.ts'
 import type { Workbench } from '#workbench/Workbench.ts'
@@ -15,9 +16,14 @@ interface NightSight {
 const announce = ({ ask, path }: Organisation) =>
   ask('POST', `${path}/announcements`, { body: { title: '团建', body: '周五下午' } })
 
+/** What is new there is marked once, so it was read before. */
 const chatWithLin: Opens = async (here) => {
   await here.order('message', { from: 'lin', text: '周六去吗？' })
-  return chatTab(here)
+  const draw = await chatTab(here)
+  const { chats } = messagingFor(here.ctl)
+  const { rows } = chats.snapshot()
+  await Promise.all(rows.map(({ id, lastSeq }) => chats.markConversationRead(id, lastSeq)))
+  return draw
 }
 
 async function doTask(workbench: Workbench) {
@@ -29,8 +35,7 @@ async function doTask(workbench: Workbench) {
 /** What people look at last in the evening, and first in the morning. */
 export const nightSights: Record<string, NightSight> = {
   'the list of chats': { open: once(chatTab) },
-  // What is new there is so only once.
-  'a chat': { open: once(chatWithLin), steps: [/^林夏/, '返回', /^林夏/] },
+  'a chat': { open: once(chatWithLin), steps: [/^林夏/] },
   'a note': nextThings['another note']!,
   'the comments on a result': nextThings['another result']!,
   'tasks that are done': { open: once(groupWorkbench(doTask)), steps: [/^任务/, /^已完成/] },
