@@ -97,11 +97,11 @@ export class AnnouncementBoard extends Store<BoardView> {
     )
   }
 
-  /** Whether a draft was begun with the newest text, which may be on its way just now. */
-  isNewest = async (id: string, draft: PaperDraft) => {
+  /** Whether a draft may still take the place of the newest text, which may be on its way just now. */
+  maySave = async (id: string, draft: PaperDraft) => {
     if (this.list.snapshot().isLoading) await this.reload()
     const row = this.find(id)
-    return !this.list.snapshot().error && row !== undefined && !isOutdated(draft, row)
+    return !this.list.snapshot().error && row?.canManage && !isOutdated(draft, row)
   }
 
   edit = (id: string, draft: Written) => {

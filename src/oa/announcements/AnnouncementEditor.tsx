@@ -46,7 +46,7 @@ export function AnnouncementEditor(props: Props) {
     kept.keep(draftKey, { ...(kept.get(draftKey) ?? draft), ...changes })
   // What the list has brought instead tells why it isn't saved.
   const change = async (id: string) =>
-    (await board.isNewest(id, draft)) ? board.edit(id, draft) : { text: '' }
+    (await board.maySave(id, draft)) ? board.edit(id, draft) : { text: '' }
   const save = async () => {
     if (busy || !canSave) return
     setBusy(true)

@@ -167,16 +167,23 @@ test.each([
 })
 
 test.each([
-  ['a new one is published', '发布', 'POST /app/oa/orgs/o1/announcements', {}, 1],
-  ['a change is saved', '保存', 'PATCH /app/oa/announcements/1', {}, 1],
+  ['a new one is published', '发布', 'POST /app/oa/orgs/o1/announcements', {}, ''],
+  ['a change is saved', '保存', 'PATCH /app/oa/announcements/1', {}, ''],
   [
     'a change is not saved over what somebody else has just written',
     '保存',
     'PATCH /app/oa/announcements/1',
     { body: '别人改的', updatedAt: now + 1 },
-    0,
+    '公告已被更新，请保留草稿后重新打开编辑。',
   ],
-])('while the list is being read again, %s', async (_, send, request, newer, times) => {
+  [
+    'a change is not sent by who may make none any more',
+    '保存',
+    'PATCH /app/oa/announcements/1',
+    { canManage: false },
+    '公告或管理权限已变化，请刷新后重试。',
+  ],
+])('while the list is being read again, %s', async (_, send, request, newer, refusal) => {
   const list = 'GET /app/oa/orgs/o1/announcements'
   const { count, replies, tellOa } = await open([announcement('1')])
   if (send === '保存') await button('公告管理').click()
@@ -191,9 +198,9 @@ test.each([
   await expect.poll(() => count(list)).toBe(1)
   await page.getByRole('dialog').getByRole('button', { name: send }).click()
   late.give({ announcements: [announcement('1', newer)], more: false })
-  if (times > 0) await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
-  else await expect.element(page.getByText('公告已被更新，请保留草稿后重新打开编辑。')).toBeVisible()
-  expect(count(request)).toBe(times)
+  if (refusal) await expect.element(page.getByText(refusal)).toBeVisible()
+  else await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  expect(count(request)).toBe(refusal ? 0 : 1)
 })
 
 test('an announcement that had seemed to fail is published once it is seen among the others', async () => {

@@ -70,7 +70,7 @@ export function ApprovalTypeEditor({ organisation, initial, close, done }: Props
   const { departments, members, types } = useStore(organisation)
   const isDirty = !sameJson(draft, kept.first)
   // Opened again, it goes on from what the others have made of it.
-  useDiscardGuard(isDirty && !newer, isBusy, () => error !== '', kept.drop)
+  useDiscardGuard(isDirty && !newer, isBusy, () => error !== '' || isStale, kept.drop)
   useEffect(() => {
     if (isDirty) kept.keep(draft)
     else kept.drop()

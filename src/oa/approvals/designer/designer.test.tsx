@@ -3,6 +3,7 @@ import { render } from 'vitest-browser-react'
 import { endGeneration } from '#relay/http/signIn.ts'
 import { heldReply } from '#relay/testRelay.ts'
 import { dispatchBack } from '#ui/layers/back.ts'
+import { askBefore, LeaveQuestions, LeavingContext } from '#ui/layers/leaving.ts'
 import { closeWith } from '#ui/layers/Over.tsx'
 import { testOffice } from '../../testOffice.ts'
 import { OaApprovalsView } from '../OaApprovalsView.tsx'
@@ -39,16 +40,19 @@ async function load(role: string, replies: Parameters<typeof testOffice>[1] = {}
 async function edit(replies: Parameters<typeof testOffice>[1], isNew = false) {
   const office = await load('admin', replies)
   const done = vi.fn()
+  const away = new LeaveQuestions()
   const [type] = office.organisation.snapshot().types
   const page = await render(
-    <div style={{ height: 800 }}>
-      <ApprovalTypeEditor
-        organisation={office.organisation}
-        {...(!isNew && { initial: type! })}
-        close={closeWith(vi.fn())}
-        done={done}
-      />
-    </div>,
+    <LeavingContext value={{ onBack: () => () => {}, onLedAway: away.add }}>
+      <div style={{ height: 800 }}>
+        <ApprovalTypeEditor
+          organisation={office.organisation}
+          {...(!isNew && { initial: type! })}
+          close={closeWith(vi.fn())}
+          done={done}
+        />
+      </div>
+    </LeavingContext>,
   )
   office.stop()
   const save = page.getByRole('button', { name: '保存', exact: true })
@@ -60,7 +64,7 @@ async function edit(replies: Parameters<typeof testOffice>[1], isNew = false) {
     await page.getByRole('textbox', { name: '显示名' }).last().fill(label)
     await page.getByRole('textbox', { name: '字段标识 key' }).last().fill(key)
   }
-  return Object.assign(page, { office, done, save, choose, name })
+  return Object.assign(page, { away, office, done, save, choose, name })
 }
 
 const price = { key: 'price', label: '价格', kind: 'number', required: false }
@@ -167,7 +171,7 @@ test.each([
   ['is not saved over what somebody else has just made of it', { ...stored, name: '对外付款' }, 0],
 ])('while the kinds are being read again, a change %s', async (_, newest, times) => {
   const request = 'PATCH /app/oa/types/t1'
-  const { done, office, save, ...page } = await edit({ [request]: {} })
+  const { away, done, office, save, ...page } = await edit({ [request]: {} })
   await page.getByRole('textbox', { name: '类型名' }).fill('付款申请')
   const late = heldReply<object>()
   office.replies[types] = () => late.reply
@@ -175,9 +179,13 @@ test.each([
   office.tellOa({ event: 'org', org: 'o1' })
   await expect.poll(() => office.count(types)).toBe(1)
   await save.click()
+  const goElsewhere = vi.fn()
+  askBefore(away.all, goElsewhere)
   late.give({ types: [newest] })
   if (times > 0) await vi.waitFor(() => expect(done).toHaveBeenCalledOnce())
   else await expect.element(page.getByText(/^类型或管理权限已变化/)).toBeVisible()
+  // Whoever is led away meanwhile reads first why it isn't saved.
+  expect(goElsewhere).not.toHaveBeenCalled()
   expect(office.count(request)).toBe(times)
 })
 
