@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { cdp, page, userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { setLocale } from '#i18n/locale.ts'
 import { AssistantMarkdown } from '#markdown/AssistantMarkdown.tsx'
@@ -227,12 +227,22 @@ test('a stamp of a Word file stands in sight, also where it lay beside the text'
   expect(shadowRoot!.querySelector('svg')!.getBoundingClientRect().right).toBeLessThan(200)
 })
 
+/** A browser that has played a touch screen finds no mouse any more, so only the styles see a phone. */
+function takeMouseAway() {
+  const rules = [...document.styleSheets].flatMap(({ cssRules }) => [...cssRules])
+  for (const rule of rules) {
+    if (!(rule instanceof CSSMediaRule) || rule.conditionText !== '(hover: hover)') continue
+    rule.media.mediaText = 'not all'
+    onTestFinished(() => {
+      rule.media.mediaText = '(hover: hover)'
+    })
+  }
+}
+
 test('on a phone, a broad sheet fades out where it goes on', async () => {
-  const tools = cdp() as unknown as { send(method: string, params: object): Promise<void> }
-  await tools.send('Emulation.setTouchEmulationEnabled', { enabled: true })
-  onTestFinished(() => tools.send('Emulation.setTouchEmulationEnabled', { enabled: false }))
   await open('a.csv', `${Array(9).fill('"¥15,000.00"').join()}\n1,2`)
   await expect.element(page.getByRole('row').first()).toBeVisible()
+  takeMouseAway()
   const viewport = document.querySelector('table')!.closest('[data-kind]')!
   const fades = () => {
     const style = getComputedStyle(viewport)
