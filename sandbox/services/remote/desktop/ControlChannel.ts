@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { count, flag, number, object, oneOf, record, ShapeError } from '../../../core/shape.ts'
 import type { Line } from '../peer/Line.ts'
 import type { SoundTrack } from '../peer/SoundTrack.ts'
@@ -9,8 +10,12 @@ const messages = {
   'system-audio': object({ type: oneOf('system-audio'), enabled: flag }),
 }
 
-/** So long after its opening a channel may hand over messages out of turn: the first of them come last. */
-const openingMs = 100
+/**
+ * At its opening a channel may hand over messages out of turn: the first of them come last. After so many pauses they are
+ * all there. A single long one could end before them on a busy machine, where timers go first.
+ */
+const openingPauses = 10
+const pauseMs = 10
 
 interface Listener {
   apply(input: Input): void
@@ -33,13 +38,16 @@ export class ControlChannel {
     const { channel } = line
     if (channel.label !== 'tovra-remote-control') listener.fault(`unknown data channel ${channel.label}`)
     channel.addEventListener('message', ({ data }) => this.#noting(() => this.#hear(data)))
-    setTimeout(() => {
-      const first = this.#first ?? []
-      this.#first = undefined
-      for (const message of first.sort((one, other) => one.seq - other.seq))
-        this.#noting(() => this.#apply(message))
-    }, openingMs)
+    void this.#open()
     if (track) this.#tellSound('muted')
+  }
+
+  async #open() {
+    for (let pause = 0; pause < openingPauses; pause++) await setTimeout(pauseMs)
+    const first = this.#first ?? []
+    this.#first = undefined
+    for (const message of first.sort((one, other) => one.seq - other.seq))
+      this.#noting(() => this.#apply(message))
   }
 
   /** Takes no more input, for this reason. */
