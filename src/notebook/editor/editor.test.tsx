@@ -262,9 +262,14 @@ test('a picture lands where it was chosen, and only in that note', async () => {
   const note = await openNote('ab\n\nc')
   const file = new File(['x'], 'a.png', { type: 'image/png' })
   await note.text.click()
-  await userEvent.keyboard('{ArrowUp}{ArrowUp}{Home}{ArrowRight}')
-  await expect.poll(() => getSelection()?.anchorOffset).toBe(1)
-  await new Promise((resolve) => setTimeout(resolve, 50))
+  // A field that has just got the focus may take the caret back, and hears of a new place late on a busy machine.
+  const chosen = async () => {
+    await userEvent.keyboard('{Control>}{Home}{/Control}{ArrowRight}')
+    const { anchorNode, anchorOffset } = getSelection()!
+    return [anchorNode?.textContent, anchorOffset]
+  }
+  await expect.poll(chosen).toEqual(['ab', 1])
+  document.dispatchEvent(new Event('selectionchange'))
   paste(carried({ file, text: 'left out' }))
   await userEvent.keyboard('{Control>}{End}{/Control}d')
   const [stored, place] = note.store.mock.lastCall!
