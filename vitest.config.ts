@@ -43,8 +43,7 @@ export default defineConfig({
         plugins: [react({ compiler: true }), previewLibraries(), sandboxComputer(), keptModules()],
         test: {
           name: 'components',
-          // The first ones of a whole run wait for code that all others are fetching, too, and may do so several times.
-          testTimeout: 180_000,
+          testTimeout: 90_000,
           hookTimeout: 60_000,
           include: ['src/**/*.test.tsx'],
           setupFiles: ['./scripts/patience.ts', './scripts/componentSetup.ts'],

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { answerDrafts } from '#attention/answer/answerDrafts.ts'
 import type { PermissionDecision } from '#attention/answer/asks.ts'
-import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { settled } from '#platform/manualClock.ts'
 import { UnconfirmedError } from '#relay/errors.ts'
 import type { ConversationCoordinator } from '../ConversationCoordinator.ts'
 import { idOf } from '../run/RunStore.ts'
+import { recording } from '../sending/testRecording.ts'
 import { TestPhone } from '../testComputer.ts'
 
 const minute = 60_000
@@ -110,15 +110,6 @@ test.each([
   await answer(chat)
   expect([...seen, inSight()]).toEqual(ids)
 })
-
-const recording: VoiceDraft = {
-  blob: new Blob(['sound']),
-  mediaType: 'audio/webm',
-  extension: 'webm',
-  durationMs: 1200,
-  waveform: [],
-  url: 'blob:1',
-}
 
 test.each<[string, (chat: ConversationCoordinator) => unknown, 'send' | 'sendVoiceDraft']>([
   ['words', ({ draft }) => draft.write('周六'), 'send'],

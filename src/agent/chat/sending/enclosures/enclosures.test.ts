@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 import type { ConversationCoordinator } from '#agent/chat/ConversationCoordinator.ts'
 import { TestAssistant } from '#agent/chat/testAssistant.ts'
 import { type TestComputer, TestPhone } from '#agent/chat/testComputer.ts'
-import type { VoiceDraft } from '#media/audio/recorder/VoiceRecorder.ts'
 import { sleep } from '#platform/clock.ts'
 import { settled } from '#platform/manualClock.ts'
 import { HostReplyError, RelayLinkError } from '#relay/errors.ts'
 import { ImageUploadExpiredError } from '#relay/transfer/imageUploadErrors.ts'
 import type { ImagePart } from '#shared/transcript/sessionMessages.ts'
+import { recording } from '../testRecording.ts'
 import { imageDraftOriginals } from './ImageDraftStore.ts'
 
 const photo: ImagePart = { type: 'image', mediaType: 'image/png', dataBase64: 'AAAA' }
@@ -328,15 +328,6 @@ test('a photo whose message went into the queue leaves the draft', async () => {
   const { images } = await phone.imageDrafts.load(`demo|${imageDraftKey}`, imageDraftKey)
   expect([images, first.draft.snapshot().text]).toEqual([[], 'and then'])
 })
-
-const recording: VoiceDraft = {
-  blob: new Blob(['sound']),
-  mediaType: 'audio/webm',
-  extension: 'webm',
-  durationMs: 1200,
-  waveform: [],
-  url: 'blob:1',
-}
 
 test('what was said while the computer was away is sent by itself, as words and sound, with the quote of the tap', async () => {
   const { phone, computer, clock } = modernPhone({ running: false })
