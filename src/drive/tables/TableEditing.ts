@@ -90,6 +90,8 @@ export class TableEditing extends Store<View> {
     this.#open(kind === 'text' ? { kind, cell, before } : { kind, cell })
   }
 
+  writtenIn = () => (this.#busy?.kind === 'text' ? this.#busy.cell : undefined)
+
   /** Whoever writes goes on in another cell, if that takes letters. */
   goOnIn = (cell: CellPlace) => {
     const type = this.#find(cell)?.column.type

@@ -40,7 +40,7 @@ export function TableGrid({ canEdit, children, editing, others, rows, table }: P
   const layout = gridLayout(table.columns, rows, isWide)
   useCellInSight(scroller, editing, layout)
   useAddedRowInSight(scroller, editing, layout)
-  useTabAlongRows(scroller, editing.goOnIn)
+  useTabAlongRows(scroller, editing)
   const presses = useCellPresses({
     tap: editing.beginCellEdit,
     hold: (cell) => editing.begin({ kind: 'style', cell }),

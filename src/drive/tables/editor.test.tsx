@@ -186,6 +186,23 @@ test('whoever writes goes on in the next cell with Tab, unless that chooses what
   await expect.element(button('雨伞 备注')).toHaveFocus()
 })
 
+test('a row that is sorted or filtered away by what was written in it doesn’t take the next cell along', async () => {
+  const columns = ['名称', '备注'].map((name, ord) => ({ id: name, name, type: 'text', ord }))
+  const rows = Array.from({ length: 60 }, (_, at) => ({
+    id: `r${at}`,
+    ord: at,
+    cells: { 名称: `m${at + 10}` },
+  }))
+  const views = [{ filter: [], sort: [{ col: '名称', dir: 'asc' }] }]
+  const relay = relayWith({ columns, rows, views })
+  const { button } = await open(relay)
+  await button('1 名称 m10').click()
+  await userEvent.keyboard('{Control>}a{/Control}z{Tab}二楼{Tab}')
+  await expect
+    .poll(() => relay.table.rows.find(({ id }) => id === 'r0')!.cells)
+    .toEqual({ 名称: 'z', 备注: '二楼' })
+})
+
 test('however quickly Tab is pressed, it leaves out none of the columns that are yet to be drawn', async () => {
   const columns = Array.from({ length: 30 }, (_, ord) => ({
     id: `c${ord}`,
