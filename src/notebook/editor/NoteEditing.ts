@@ -1,5 +1,12 @@
 import { history, redo, redoDepth, undo, undoDepth } from 'prosemirror-history'
-import { type Command, EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state'
+import {
+  AllSelection,
+  type Command,
+  EditorState,
+  NodeSelection,
+  Selection,
+  type Transaction,
+} from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { openExternal } from '#platform/openExternal.ts'
 import { Store } from '#shared/Store.ts'
@@ -319,6 +326,11 @@ export class NoteEditing extends Store<EditingView> {
 
   /** Keeps a place for a picture, which lands nowhere else and in no other note. */
   #placeAt(at: number) {
+    const { selection, tr } = this.#view!.state
+    // What is selected would grow by the picture, and go with it at the next letter.
+    if (selection instanceof AllSelection) toLastLine(this.#view!.state, this.#view!.dispatch)
+    else if (!(selection instanceof NodeSelection) && !selection.empty && at === selection.to)
+      this.#view!.dispatch(tr.setSelection(Selection.near(selection.$to, -1)))
     const place = new PicturePlace(at)
     this.#given.pictures.awaited.add(place)
     place.open(this.#view!.state.doc, (...given) => {
@@ -330,8 +342,13 @@ export class NoteEditing extends Store<EditingView> {
 
   #insertPicture = (at: number, picture: StoredPicture, isWrittenOn: boolean) => {
     const view = this.#view!
-    const others = [...this.#given.pictures.awaited].filter((place) => place.at === at)
     const tr = pictureAt(view.state, at, picture, isWrittenOn, view.composing)
+    let landed = at
+    tr.mapping.maps[0]!.forEach((from) => {
+      landed = Math.max(at, from)
+    })
+    // Those that were chosen further on in the same line come behind it, too.
+    const others = [...this.#given.pictures.awaited].filter((place) => place.at >= at && place.at <= landed)
     view.dispatch(tr)
     for (const place of others) place.goBehind(tr)
     this.#tell()

@@ -330,9 +330,10 @@ test('what is written while pictures are on their way stays one line, below them
 
 test('pictures for the end of one line stand in their order, whatever is written meanwhile', async () => {
   const note = await openNote('a')
-  await note.write('b')
-  for (const name of ['p', 'q']) paste(carried({ file: new File(['x'], name, { type: 'image/png' }) }))
-  await type('c')
+  for (const letter of ['b', 'c']) {
+    await note.write(letter)
+    paste(carried({ file: new File(['x'], 'p', { type: 'image/png' }) }))
+  }
   for (const [index, [, place]] of note.store.mock.calls.entries()) place.insert({ id: `${index}`, name: '' })
   await type('d')
   await expect.poll(note.written).toBe('abcd\n\n![](nb-att://0)\n\n![](nb-att://1)')
@@ -352,6 +353,16 @@ test('pictures stay in their order, though the text shows one of them further do
   second!.insert({ id: 'q', name: '' })
   const result = 'ab\n\n![](nb-att://p)\n\n![](nb-att://q)\n\nc\n\n![](nb-att://p)'
   await expect.poll(note.written).toBe(result)
+})
+
+test('a word that was selected for a picture stays, and so does that, when somebody writes on', async () => {
+  const note = await openNote('see')
+  await note.write(' this')
+  await userEvent.keyboard('{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}')
+  paste(carried({ file: new File(['x'], 'p', { type: 'image/png' }) }))
+  note.store.mock.lastCall![1].insert({ id: 'p', name: '' })
+  await type('!')
+  await expect.poll(note.written).toBe('see this\n\n![](nb-att://p)\n\n!')
 })
 
 test('a picture for a list lands below it, though that becomes another kind of list meanwhile', async () => {

@@ -90,7 +90,8 @@ export function pictureAt(
  */
 function besideWords(there: ResolvedPos, isWrittenOn: boolean, composed: ResolvedPos | undefined) {
   const { start } = lineAround(there)
-  const isItem = start < there.before()
+  // Above a list there is room for it, as above any other line.
+  const isItem = start < there.before() && (there.depth > 3 || there.index(-2) > 0)
   const wouldTear =
     composed &&
     composed.pos > there.pos &&
@@ -99,7 +100,13 @@ function besideWords(there: ResolvedPos, isWrittenOn: boolean, composed: Resolve
   if (there.parentOffset === 0 && !(isItem && staysWhole)) return start
   const line = wouldTear ? composed : there
   const place = staysWhole ? nextRow(line) : there.pos
-  return place === line.end() ? lineAround(line).end : place
+  return place === line.end() ? behindLists(line.doc.resolve(lineAround(line).end)) : place
+}
+
+/** Behind the inner lists that end here, too: what is split off of them would be an empty item. */
+function behindLists(end: ResolvedPos): number {
+  const isInner = end.depth > 2 && end.node(-2).type.isInGroup('list')
+  return isInner && end.pos === end.end() ? behindLists(end.doc.resolve(end.after(-1))) : end.pos
 }
 
 /** Where the next row of a block begins, or its end. */

@@ -17,6 +17,7 @@ test.each([
 test.each([
   ['behind the row that was written on', 'a|b\nc', 'ab\n\n\n![](nb-att://p)\n\nc'],
   ['behind such an item', '- a\n- |b\n- c', '- a\n- b\n\n![](nb-att://p)\n\n- c'],
+  ['above a list that begins there', 'a\n\n- |b\n- c', 'a\n\n![](nb-att://p)\n\n- b\n- c'],
   ['above a new line', 'a\n\n|b', 'a\n\n![](nb-att://p)\n\nb'],
 ])('a picture lands %s, though somebody writes elsewhere by then', (_, markdown, result) => {
   const written = new WrittenNote(markdown)
