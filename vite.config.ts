@@ -6,8 +6,11 @@ import { contentPolicy } from './scripts/contentPolicy.ts'
 import { diagramPatterns } from './scripts/diagramPatterns.ts'
 import { previewLibraries } from './scripts/previewLibraries.ts'
 
-/** Whoever builds the app waits for its address, not for the bundler's own timings. */
-const checks = { bundlerTimings: false }
+/**
+ * Whoever builds the app waits for its address, not for the bundler's own timings, nor for word that code fetched on
+ * demand is there already.
+ */
+const checks = { bundlerTimings: false, ineffectiveDynamicImport: false }
 
 export default defineConfig({
   base: './',
