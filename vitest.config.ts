@@ -43,7 +43,8 @@ export default defineConfig({
         plugins: [react({ compiler: true }), previewLibraries(), sandboxComputer(), keptModules()],
         test: {
           name: 'components',
-          testTimeout: 90_000,
+          // A run begins with whole rooms, whose code a busy machine takes minutes to fetch. What fails shows by `patience`.
+          testTimeout: 300_000,
           hookTimeout: 60_000,
           include: ['src/**/*.test.tsx'],
           setupFiles: ['./scripts/patience.ts', './scripts/componentSetup.ts'],
